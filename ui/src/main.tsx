@@ -21,6 +21,7 @@ import { tellOfFullFields } from "./hooks/fullFields";
 import { guardLongWork } from "./hooks/longWork";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
+import { guardAnswers } from "./hooks/useAiRequest";
 import { guardDrafts } from "./hooks/useDraft";
 import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
@@ -44,6 +45,7 @@ guardDrafts();
 tellOfFullFields();
 guardRecording();
 guardLongWork();
+guardAnswers();
 watchApprovals();
 enlargeByKeys();
 
