@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { ScriptComment } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
@@ -21,7 +22,7 @@ export function NewComment() {
     const { script, isReadOnly, flush, sheet } = useDesk();
     const block = useSelection((selection) => selection?.block?.id);
     const kind = useSelection((selection) => selection?.block?.kind);
-    const [text, setText] = useKept(`comentario ${script.id}`, "");
+    const [text, setText] = useDraft(`comentario ${script.id}`, "");
     const [isOnBlock, setIsOnBlock] = useKept("comentario sobre el bloque", true);
     const add = useAction(async () => {
         // The block may be so new that only the sheet knows it.
