@@ -8,6 +8,7 @@ import { Badge, type BadgeTone } from "../kit/Badge";
 import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
+import { isCovered } from "../kit/overlays";
 import { Progress } from "../kit/Progress";
 import { labelOf } from "../labels/codes";
 import { jobStates } from "../labels/jobs";
@@ -70,7 +71,8 @@ export function JobsPanel({ button, onClose }: Props) {
     const newest = Object.values(jobs).sort(byCreation).reverse().slice(0, MOST_SHOWN);
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-        if (event.key !== "Escape" || document.querySelector("dialog[open]")) return;
+        if (event.key !== "Escape" || isCovered()) return;
+        event.preventDefault();
         // Nothing has the focus after a button was pressed that went away with the job's state.
         const focused = document.activeElement;
         if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
@@ -83,7 +85,11 @@ export function JobsPanel({ button, onClose }: Props) {
     });
     useEffect(() => {
         const listening = new AbortController();
-        window.addEventListener("keydown", (event) => onKeyDown(event), listening);
+        // Before the view below, which may have the key for itself.
+        window.addEventListener("keydown", (event) => onKeyDown(event), {
+            signal: listening.signal,
+            capture: true,
+        });
         for (const type of ["mousedown", "focusin"])
             window.addEventListener(type, (event) => onLeave(event), listening);
         return () => listening.abort();
