@@ -7,6 +7,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/lines.h"
 
 #include <fmt/format.h>
 
@@ -126,6 +127,12 @@ Identity update_identity(AppContext& context, const std::string& display_name,
 Project create(AppContext& context, const NewProject& wanted)
 {
     return with_folders(context, wanted, [&](Transaction& transaction, const Project& project) {
+        // Another window may have deleted them meanwhile.
+        if (project.line_id)
+            store::get<EditorialLine>(transaction, *project.line_id);
+        if (project.series_id &&
+            !transaction.query_first<std::string>("SELECT id FROM series WHERE id = ?", *project.series_id))
+            throw AppError::not_found("serie");
         return save(context, transaction, project);
     });
 }

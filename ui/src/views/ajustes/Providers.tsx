@@ -16,7 +16,8 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { aiProviderKinds, aiTasks } from "../../labels/ai";
+import { aiProviderKinds, aiTasks, aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 import { ProviderEditor } from "./ProviderEditor";
 import { formOf, newForm, type ProviderForm } from "./providerForm";
@@ -165,7 +166,7 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
                     onChange={(id) => assign.run(route.task, id)}
                 />
             </td>
-            <td className="mono">{route.model ?? "—"}</td>
+            <td>{route.model ? labelOf(aiTiers, route.model) : "—"}</td>
             <td className="muted">{stateOf(route)}</td>
         </tr>
     );

@@ -69,7 +69,7 @@ function CheckNow({ overview: { last_run: last }, refresh }: Props) {
             </Button>
             <span className="muted">
                 {last
-                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${last.checked} comprobadas, ${last.offline} sin conexión`
+                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${count(last.checked, "comprobada", "comprobadas")}, ${last.offline} sin conexión`
                     : "Todavía no se ha hecho ningún control."}
             </span>
         </div>
