@@ -20,6 +20,7 @@ import { watchApprovals } from "./features/review/endedApprovals";
 import { guardLongWork } from "./hooks/longWork";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
+import { guardAnswers } from "./hooks/useAiRequest";
 import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
@@ -40,6 +41,7 @@ keepFocus();
 guardUnsaved();
 guardRecording();
 guardLongWork();
+guardAnswers();
 watchApprovals();
 enlargeByKeys();
 

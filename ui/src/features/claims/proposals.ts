@@ -16,6 +16,7 @@ export function useProposals(scope: ClaimScope) {
     const status = useMethod("evidence.ai_status", {}, { changes: ["connection", "ai_provider"] });
     const [proposals, setProposals] = useKept<AiLinkProposal[]>(`propuestas ${idOf(scope)}`, []);
     const request = useAiRequest(
+        `fuentes ${idOf(scope)}`,
         (sources: string[]) => rpc("evidence.ai_links_prepare", { ...scope, extra_source_ids: sources }),
         (token) => rpc("evidence.ai_links_run", { token }),
     );
