@@ -7,7 +7,6 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "domain/records/lines.h"
 
 #include <fmt/format.h>
 
@@ -128,11 +127,13 @@ Project create(AppContext& context, const NewProject& wanted)
 {
     return with_folders(context, wanted, [&](Transaction& transaction, const Project& project) {
         // Another window may have deleted them meanwhile.
-        if (project.line_id)
-            store::get<EditorialLine>(transaction, *project.line_id);
-        if (project.series_id &&
-            !transaction.query_first<std::string>("SELECT id FROM series WHERE id = ?", *project.series_id))
-            throw AppError::not_found("serie");
+        const auto require = [&](std::string_view table, const auto& id, std::string_view called) {
+            if (id && !transaction.query_first<std::string>(
+                          fmt::format("SELECT id FROM {} WHERE id = ?", table), *id))
+                throw AppError::not_found(called);
+        };
+        require("editorial_lines", project.line_id, "línea editorial");
+        require("series", project.series_id, "serie");
         return save(context, transaction, project);
     });
 }
