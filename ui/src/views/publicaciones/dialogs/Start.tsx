@@ -132,7 +132,10 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
     const kind = wantedKind ?? list?.find(({ id }) => id === chosen)?.kind ?? "POST_LINKEDIN";
     const { help, empty } = points.find(({ value }) => value === point) ?? points[0];
     const wanted = plainText(filter.trim());
-    const shown = list?.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));
+    const found = list?.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));
+    const shown = found?.slice(0, MOST_SHOWN);
+    // Nothing begins with what nobody sees.
+    const isChosen = shown?.some(({ id }) => id === chosen);
 
     return (
         <FormDialog
@@ -141,7 +144,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
             title="Partir de una fuente, una idea, un guion o una transcripción"
             confirmLabel="Crear publicación"
             busy={busy}
-            disabled={!chosen}
+            disabled={!isChosen}
             onSubmit={() => chosen && onCreate(kind, point, chosen)}
             onClose={onClose}
         >
@@ -177,7 +180,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
             {shown && shown.length > 0 && (
                 <fieldset className="pub-candidates">
                     <legend className="sr-only">Puntos de partida</legend>
-                    {shown.slice(0, MOST_SHOWN).map(({ id, title, note }) => (
+                    {shown.map(({ id, title, note }) => (
                         <label key={id}>
                             <input
                                 type="radio"
@@ -191,7 +194,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                     ))}
                 </fieldset>
             )}
-            {shown && <CutNote shown={MOST_SHOWN} all={shown.length} />}
+            {found && <CutNote shown={MOST_SHOWN} all={found.length} />}
             {point === "SOURCE" && (
                 <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
                     Buscar otra fuente por DOI, PMID o consulta…
