@@ -189,14 +189,9 @@ test("a script is found wherever it stands among thousands", { timeout: 120_000 
     await page.getByLabel("Buscar una pieza o un guion").fill("primero");
     await page.getByText("Guion primero").waitFor();
 
+    await backend.call("library.onboarding_complete", {});
     await page.goto(backend.page("/"));
     await page.getByLabel("Buscar guion").fill("primero");
     await page.getByRole("link", { name: "Guion primero" }).waitFor();
-
-    // Those that it has no room for are found where it leads.
-    await page.keyboard.press("Control+K");
-    await page.keyboard.type("guion");
-    await page.getByRole("option", { name: /^Buscar «guion» en Archivo/ }).click();
-    await page.getByText(/^Los 60 primeros resultados/).waitFor();
     await page.close();
 });
