@@ -3,6 +3,7 @@ import type { EditorialMemoryItem, EditorialMemoryKind } from "../../api/contrac
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
@@ -41,7 +42,7 @@ function Adding() {
     const { offered } = useLineNames();
     const [kind, setKind] = useKept<EditorialMemoryKind>("tipo recordado", "FORBIDDEN_PHRASE");
     const [chosen, setLine] = useKept("ámbito recordado", "");
-    const [key, setKey] = useKept("texto recordado", "");
+    const [key, setKey] = useDraft("texto recordado", "");
     const [value, setValue] = useKept("detalle recordado", "");
     const line = inForce(chosen, offered);
     const isTerm = kind === "TERM";

@@ -29,7 +29,7 @@ type Props<Stored, Input> = {
     // Says whether it is gone.
     remove: (item: Stored) => Promise<boolean>;
     // Asked before.
-    question?: (item: Stored) => { title: string; body: string };
+    question: (item: Stored) => { title: string; body: string };
     blank: Input;
     edit: (item: Stored) => Input;
     save: (input: Input) => Promise<Stored>;
@@ -179,9 +179,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                             icon="trash"
                                                             label={removalLabel}
                                                             disabled={removal.busy}
-                                                            onClick={() =>
-                                                                question ? setDoomed(item) : removal.run(item)
-                                                            }
+                                                            onClick={() => setDoomed(item)}
                                                         />
                                                     </>
                                                 }
@@ -196,7 +194,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                     </Loaded>
                 </Panel>
             </Scrolled>
-            {doomed && question && (
+            {doomed && (
                 <ConfirmDialog
                     open
                     danger

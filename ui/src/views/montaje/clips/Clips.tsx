@@ -20,6 +20,7 @@ type Props = { overview: SessionOverview; player: PlayerControl | null; processi
 
 function useAiClips(session: string) {
     const request = useAiRequest(
+        `clips ${session}`,
         async () => {
             const { pending, reason } = await rpc("analysis.clips_ai_prepare", { session_id: session });
             if (!pending) notify.info("La IA no puede proponer clips ahora", reason ?? undefined);
