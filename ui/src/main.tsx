@@ -27,6 +27,7 @@ import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
 import { enlargeByKeys } from "./shell/enlarge";
+import { followLinksHere } from "./shell/followLinks";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
@@ -48,6 +49,7 @@ guardLongWork();
 guardAnswers();
 watchApprovals();
 enlargeByKeys();
+followLinksHere();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

@@ -7,6 +7,7 @@ import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { CutNote } from "../../kit/CutNote";
 import { count, formatLength } from "../../kit/format";
+import { oneStop } from "../../kit/listStops";
 import { Panel } from "../../kit/Page";
 import { SearchField } from "../../kit/SearchField";
 import { plainText } from "../../kit/text";
@@ -94,7 +95,7 @@ export function Scripts({ home: { scripts, counts } }: BlockProps) {
             {scripts.length > 0 && shown.length === 0 && !isSearching && (
                 <p className="home-empty">Ningún guion coincide con «{search}».</p>
             )}
-            <ul className="vm-list home-list">
+            <ul ref={oneStop} className="vm-list home-list">
                 {shown.map((script) => (
                     <Row key={script.id} script={script} />
                 ))}

@@ -72,7 +72,7 @@ function Templates() {
                             composiciones.
                         </p>
                     ) : (
-                        <ul className="vm-list">
+                        <ul ref={oneStop} className="vm-list">
                             {all.map((template) => (
                                 <li key={template.id} className="vm-list__item">
                                     <p className="decks__name">
