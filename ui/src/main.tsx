@@ -18,13 +18,17 @@ import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";
 import { watchApprovals } from "./features/review/endedApprovals";
+import { tellOfFullFields } from "./hooks/fullFields";
 import { guardLongWork } from "./hooks/longWork";
 import { guardRecording } from "./hooks/program";
 import { guardUnsaved } from "./hooks/saver";
+import { guardAnswers } from "./hooks/useAiRequest";
+import { guardDrafts } from "./hooks/useDraft";
 import { settingsPlaces } from "./labels/addresses";
 import { welcome } from "./labels/navigation";
 import { boot } from "./shell/boot";
 import { enlargeByKeys } from "./shell/enlarge";
+import { followLinksHere } from "./shell/followLinks";
 import { isNewUser } from "./shell/OnboardingGate";
 import { preloadView } from "./shell/Views";
 
@@ -40,10 +44,14 @@ keepFieldSteps();
 keepFocus();
 tellChanges();
 guardUnsaved();
+guardDrafts();
+tellOfFullFields();
 guardRecording();
 guardLongWork();
+guardAnswers();
 watchApprovals();
 enlargeByKeys();
+followLinksHere();
 
 async function openFirstView() {
     if (window.location.pathname === "/" && (await isNewUser())) history.replaceState(null, "", welcome.to);

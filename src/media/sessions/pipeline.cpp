@@ -6,6 +6,7 @@
 #include "domain/records/arguments.h"
 #include "domain/records/kinds.h"
 #include "domain/sessions/session_jobs.h"
+#include "domain/sessions/transcripts.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/session_state.h"
 
@@ -116,7 +117,8 @@ public:
                 }
             }
             if (step.id == "transcribe")
-                expects_transcript = shown.state == PipelineStepState::DONE;
+                expects_transcript = shown.state == PipelineStepState::DONE ||
+                                     sessions::latest_transcript_id(context, session.id).has_value();
         }
         status.running = false;
         store();

@@ -36,6 +36,7 @@ export type AiLinkProposal = {
     source_id: string;
     relation: EvidenceRelation;
     rationale: string;
+    was_removed?: boolean | null;
 };
 
 export type AiLinksPrepareArgs = {

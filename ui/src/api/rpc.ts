@@ -41,6 +41,11 @@ export class RpcError extends Error {
     }
 }
 
+// Of the page itself, in words for the user.
+export function pageFailure(message: string, recovery?: string) {
+    return new RpcError({ code: "INTERNAL", message, recovery, retryable: false });
+}
+
 function isAppError(failure: unknown): failure is AppError {
     return typeof failure === "object" && failure !== null && "code" in failure && "message" in failure;
 }

@@ -152,6 +152,8 @@ export const firstFocus = { "data-first-focus": "" };
 
 type FormProps = Omit<ConfirmProps, "onConfirm"> & {
     onSubmit: () => void;
+    // For a dialog that finds what was typed again when it was only closed.
+    onCancel?: () => void;
     disabled?: boolean;
     wide?: boolean;
 };
@@ -161,6 +163,7 @@ export function FormDialog({
     confirmLabel,
     cancelLabel = "Cancelar",
     onSubmit,
+    onCancel,
     busy,
     danger,
     disabled,
@@ -177,7 +180,7 @@ export function FormDialog({
             {...dialog}
             footer={
                 <>
-                    <Button onClick={dialog.onClose}>{cancelLabel}</Button>
+                    <Button onClick={onCancel ?? dialog.onClose}>{cancelLabel}</Button>
                     <Button
                         type={danger ? "button" : "submit"}
                         form={form}

@@ -76,14 +76,16 @@ export function JobsPanel({ button, onClose }: Props) {
         if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
         onClose();
     });
-    const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {
+    // The user looks elsewhere, or goes on with Tab to what may lie below it.
+    const onLeave = useEffectEvent(({ target }: Event) => {
         const isInside = [panel, button].some(({ current }) => current?.contains(target as Node));
         if (!isInside) onClose();
     });
     useEffect(() => {
         const listening = new AbortController();
         window.addEventListener("keydown", (event) => onKeyDown(event), listening);
-        window.addEventListener("mousedown", (event) => onMouseDown(event), listening);
+        for (const type of ["mousedown", "focusin"])
+            window.addEventListener(type, (event) => onLeave(event), listening);
         return () => listening.abort();
     }, []);
 

@@ -66,10 +66,17 @@ function useWayBack(items: NoticeItem[]) {
 }
 
 function List({ label, className, items }: { label: string; className: string; items: NoticeItem[] }) {
+    const isLookedAt = useRef({ byPointer: false, byFocus: false });
+    function look(by: Partial<typeof isLookedAt.current>) {
+        Object.assign(isLookedAt.current, by);
+        holdNotices(Object.values(isLookedAt.current).some(Boolean));
+    }
     // One that goes takes the pointer's leave with it.
+    const isEmpty = items.length === 0;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the last one goes
     useEffect(() => {
-        if (items.length === 0) holdNotices(false);
-    }, [items]);
+        if (isEmpty) look({ byPointer: false, byFocus: false });
+    }, [isEmpty]);
     return (
         <section
             ref={useWayBack(items)}
@@ -79,10 +86,10 @@ function List({ label, className, items }: { label: string; className: string; i
             onMouseDown={(event) => {
                 if ((event.target as Element).closest("button")) event.preventDefault();
             }}
-            onPointerEnter={() => holdNotices(true)}
-            onPointerLeave={() => holdNotices(false)}
-            onFocus={() => holdNotices(true)}
-            onBlur={() => holdNotices(false)}
+            onPointerEnter={() => look({ byPointer: true })}
+            onPointerLeave={() => look({ byPointer: false })}
+            onFocus={() => look({ byFocus: true })}
+            onBlur={() => look({ byFocus: false })}
         >
             {items.map((item) => (
                 <Toast key={item.id} {...item} />

@@ -14,6 +14,7 @@ import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { addressOf, entities, foundAs, tellFound } from "../../labels/entities";
 import { pieceKinds, workflowStatuses } from "../../labels/pieces";
 
@@ -169,7 +170,7 @@ export function Search() {
                                         ? count(found.length, "resultado", "resultados")
                                         : `Los ${MOST_FOUND} primeros resultados. Escribe otra palabra o filtra para encontrar los demás.`}
                                 </p>
-                                <ul className="vm-list archive-hits">
+                                <ul ref={oneStop} className="vm-list archive-hits">
                                     {found.map((hit) => (
                                         <Hit
                                             key={`${hit.entity_type} ${hit.entity_id}`}

@@ -4,6 +4,7 @@ import type { ScriptSummary } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { count, formatLength } from "../../kit/format";
+import { oneStop } from "../../kit/listStops";
 import { Panel } from "../../kit/Page";
 import { SearchField } from "../../kit/SearchField";
 import { plainText } from "../../kit/text";
@@ -74,7 +75,7 @@ export function Scripts({ home: { scripts } }: BlockProps) {
             {scripts.length > 0 && shown.length === 0 && (
                 <p className="home-empty">Ningún guion coincide con «{search}».</p>
             )}
-            <ul className="vm-list home-list">
+            <ul ref={oneStop} className="vm-list home-list">
                 {shown.map((script) => (
                     <Row key={script.id} script={script} />
                 ))}

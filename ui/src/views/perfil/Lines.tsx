@@ -171,6 +171,10 @@ export function Lines() {
             }}
             row={row}
             remove={remove}
+            question={({ name }) => ({
+                title: "Eliminar la línea",
+                body: `Se eliminarán «${name}», sus palabras clave y sus búsquedas. Si algún guion, serie o proyecto la usa, se archivará en lugar de eliminarse.`,
+            })}
             blank={blank}
             edit={edit}
             save={(line: Edited) => rpc("editorial.line_save", line)}

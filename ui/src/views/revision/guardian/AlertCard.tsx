@@ -3,7 +3,7 @@ import { Link } from "react-router";
 import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
@@ -17,7 +17,7 @@ import { alertKinds } from "../../../labels/guardian";
 const SHORTEST_REASON = 20;
 
 function Answer({ alert }: { alert: GuardianAlert }) {
-    const [note, setNote] = useKept(`nota ${alert.id}`, "");
+    const [note, setNote] = useDraft(`nota ${alert.id}`, "");
     const [isOpen, setIsOpen] = useState(note !== "");
     const [changesConsensus, setChangesConsensus] = useState(false);
     const acknowledge = useAction(async () => {

@@ -8,6 +8,7 @@ import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
@@ -116,7 +117,7 @@ function Alerts({ overview: { alerts, last_run: last } }: Props) {
                         comprobado en esa fecha.
                     </p>
                 ) : (
-                    <ul className="guardian-alerts">
+                    <ul ref={oneStop} className="guardian-alerts">
                         {pending.map((alert) => (
                             <AlertCard key={alert.id} alert={alert} />
                         ))}
@@ -125,7 +126,7 @@ function Alerts({ overview: { alerts, last_run: last } }: Props) {
             </Panel>
             {reviewed.length > 0 && (
                 <Panel title={`Alertas revisadas (${reviewed.length})`}>
-                    <ul className="guardian-alerts">
+                    <ul ref={oneStop} className="guardian-alerts">
                         {reviewed.map((alert) => (
                             <AlertCard key={alert.id} alert={alert} />
                         ))}
