@@ -49,7 +49,7 @@ function hear() {
         new MutationObserver((changes) => {
             for (const { addedNodes } of changes)
                 for (const node of addedNodes)
-                    if (node instanceof HTMLParagraphElement) heard.push(node.innerText);
+                    if (node instanceof HTMLParagraphElement) heard.push(node.textContent);
         }).observe(root, { childList: true, subtree: true });
         return root;
     };

@@ -93,8 +93,8 @@ const ended = (text: string) => text.trim().replace(/[^.,:;!?…]$/u, "$&.");
 
 // By the time that a field's error is told, another field may have the focus.
 function subjectOf({ id }: Element) {
-    const field = id && document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
-    const label = field && field.labels?.[0]?.textContent;
+    const field = document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
+    const label = id && field?.labels?.[0]?.textContent;
     return label ? `${label}: ` : "";
 }
 
