@@ -19,8 +19,17 @@ RECORD(AlertAckArgs, id, DEFAULTED(note), DEFAULTED(mark_consensus_change))
 
 GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args);
 
-// The newest first.
+// At most 500, the newest first.
 std::vector<GuardianAlert> recent_alerts(Queries& database);
+
+// Of all that there are.
+struct AlertCounts {
+    std::uint32_t pending = 0;
+    std::uint32_t reviewed = 0;
+};
+RECORD(AlertCounts, pending, reviewed)
+
+AlertCounts count_alerts(Queries& database);
 
 struct OpenAlert {
     std::string id;
@@ -30,7 +39,7 @@ struct OpenAlert {
 };
 RECORD(OpenAlert, id, kind, title, pieces)
 
-// Nobody has answered these yet. What bears on pieces comes first, and new articles last.
-std::vector<OpenAlert> open_alerts(Queries& database);
+// What has become of sources, and nobody has answered yet. Retractions come first.
+std::vector<OpenAlert> urgent_alerts(Queries& database);
 
 }

@@ -89,6 +89,11 @@ export type AlertAckArgs = {
     mark_consensus_change?: boolean;
 };
 
+export type AlertCounts = {
+    pending: number;
+    reviewed: number;
+};
+
 export type AlertKind = "RETRACTION" | "CORRECTION" | "EXPRESSION_OF_CONCERN" | "PUBLISHED_VERSION_OF_PREPRINT" | "NEW_POTENTIALLY_RELEVANT_ARTICLE" | "DEMONSTRATED_CONSENSUS_CHANGE";
 
 export type AllowedHost = {
@@ -2274,6 +2279,7 @@ export type GuardianOverview = {
     alerts: GuardianAlert[];
     last_run: GuardianCheckSummary | null;
     offline_notice: string;
+    counts: AlertCounts;
 };
 
 export type GuardianOverviewArgs = {
@@ -2286,7 +2292,8 @@ export type GuardianSettings = {
 };
 
 export type GuardianStanding = {
-    alerts: OpenAlert[];
+    urgent: OpenAlert[];
+    pending: number;
     settings: GuardianSettings;
     has_watches: boolean;
 };

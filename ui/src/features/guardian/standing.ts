@@ -18,8 +18,8 @@ export function useGuardianStanding() {
 // A retraction is told wherever the user is.
 export function useRetractionNotices(onShow: () => void) {
     useAppEvent("GUARDIAN_ALERT_RAISED", async ({ alert_id: id }) => {
-        const { alerts } = await rpc("evidence.guardian_standing");
-        const alert = alerts.find((one) => one.id === id);
+        const { urgent } = await rpc("evidence.guardian_standing");
+        const alert = urgent.find((one) => one.id === id);
         if (alert?.kind !== "RETRACTION") return;
         const notes = tellApart(alert.pieces);
         const titles = alert.pieces.map(({ id, title }) => `«${title}» (${notes.get(id)})`).join(", ");

@@ -9,9 +9,10 @@ type Props = {
     disabled?: boolean;
 };
 
-// The project that something is filed under.
+// The project that something is filed under. Archived ones aren't offered, but for the one that holds.
 export function ProjectField({ value, onChange, hint, disabled }: Props) {
-    const projects = useMethod("projects.list", {}, { changes: ["project"] }).data ?? [];
+    const all = useMethod("projects.list", { include_archived: true }, { changes: ["project"] }).data ?? [];
+    const projects = all.filter(({ id, archived }) => !archived || id === value);
     const isThere = projects.some(({ id }) => id === value);
     return (
         <Select

@@ -8,6 +8,7 @@ import { addMonths, toDate, today, weeksAround } from "../../kit/days";
 import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { addresses } from "../../labels/addresses";
 import { calendarIcon, pieceKinds, pieceStatusLabel } from "../../labels/pieces";
 
@@ -59,7 +60,7 @@ function Day({ day, isOutside, entries }: DayProps) {
             </time>
             <ul>
                 {entries.map((entry) => (
-                    <li key={`${entry.entry_type} ${entry.id}`}>
+                    <li key={`${entry.entry_type} ${entry.id}`} data-row>
                         <Entry entry={entry} />
                     </li>
                 ))}
@@ -115,7 +116,7 @@ export function Calendar() {
                                     ))}
                                 </tr>
                             </thead>
-                            <tbody>
+                            <tbody ref={oneStop}>
                                 {weeks.map((week) => (
                                     <tr key={week[0]}>
                                         {week.map((day) => (

@@ -22,8 +22,7 @@ export function Guardian() {
         await standing.refetch();
     });
     if (!standing.data) return null;
-    const { settings, has_watches: hasWatches } = standing.data;
-    const alerts = standing.data.alerts.filter(({ kind }) => kind !== "NEW_POTENTIALLY_RELEVANT_ARTICLE");
+    const { urgent: alerts, settings, has_watches: hasWatches } = standing.data;
     const shown = alerts.slice(0, MOST_SHOWN).map((alert) => ({ ...alert, notes: tellApart(alert.pieces) }));
     const others = alerts.length - MOST_SHOWN;
     return (

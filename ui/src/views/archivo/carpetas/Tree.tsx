@@ -7,6 +7,7 @@ import { count } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Segmented } from "../../../kit/Segmented";
 import { SidePanel } from "../../../kit/SplitPane";
 import { Switch } from "../../../kit/Toggle";
@@ -17,7 +18,7 @@ type Props = { chosen: string | null; onChoose: (id: string) => void; onCreate: 
 
 function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes: ProjectNode[] }) {
     return nodes.map(({ project, pieces, scripts, sessions }) => (
-        <li key={project.id}>
+        <li key={project.id} data-row>
             <button
                 type="button"
                 className="archive-project"
@@ -47,7 +48,7 @@ type GroupProps = { icon: IconName; title: string; aside?: ReactNode; note?: str
 function Group({ icon, title, aside, note, children }: GroupProps) {
     return (
         <li>
-            <p className="archive-group">
+            <p className="archive-group" data-row>
                 <Icon name={icon} />
                 <span>{title}</span>
                 {aside}
@@ -93,7 +94,7 @@ function Shown({
     if (grouping === "carpeta")
         return (
             none || (
-                <ul className="archive-tree" aria-label="Proyectos por carpeta">
+                <ul ref={oneStop} className="archive-tree" aria-label="Proyectos por carpeta">
                     <Projects
                         nodes={all.sort((one, other) => byName(one.project.name, other.project.name))}
                         {...choice}
@@ -104,7 +105,7 @@ function Shown({
     return (
         <>
             {none}
-            <ul className="archive-tree" aria-label="Proyectos por línea editorial">
+            <ul ref={oneStop} className="archive-tree" aria-label="Proyectos por línea editorial">
                 {tree.lines.map((node) => (
                     <Line key={node.line.id} node={node} {...choice} />
                 ))}

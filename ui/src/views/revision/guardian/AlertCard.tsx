@@ -4,7 +4,7 @@ import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useGuardianStanding } from "../../../features/guardian/standing";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
@@ -19,7 +19,7 @@ import { pieceKinds, tellApart } from "../../../labels/pieces";
 const SHORTEST_REASON = 20;
 
 function Answer({ alert }: { alert: GuardianAlert }) {
-    const [note, setNote] = useKept(`nota ${alert.id}`, "");
+    const [note, setNote] = useDraft(`nota ${alert.id}`, "");
     const [isOpen, setIsOpen] = useState(note !== "");
     const [changesConsensus, setChangesConsensus] = useState(false);
     const acknowledge = useAction(async () => {
@@ -78,7 +78,7 @@ function PieceLink({ id, note }: { id: string; note?: string }) {
 export function AlertCard({ alert }: { alert: GuardianAlert }) {
     const { label, icon } = alertKinds[alert.kind];
     const pieces = alert.affected_piece_ids;
-    const open = useGuardianStanding().data?.alerts.find(({ id }) => id === alert.id);
+    const open = useGuardianStanding().data?.urgent.find(({ id }) => id === alert.id);
     const notes = tellApart(open?.pieces ?? []);
     return (
         <li className="guardian-alert">
