@@ -11,6 +11,18 @@ export type CallArguments<Name extends MethodName> =
 
 type Reply = { ok: true; data: unknown } | { ok: false; error?: AppError };
 
+const ASK_FOR_HELP = "si se repite, genera un informe en Ajustes › Diagnóstico.";
+
+// What to do about failures of which the backend itself only knows that they happened.
+const nextSteps: Record<string, string> = {
+    "Se ha producido un error interno.": `Lo que ya estaba guardado sigue en su sitio. Vuelve a intentarlo y, ${ASK_FOR_HELP}`,
+    "Error en la base de datos local.": `Este cambio no se ha guardado. Vuelve a intentarlo y, ${ASK_FOR_HELP}`,
+    "Error de lectura o escritura en disco.":
+        "Comprueba que el disco está conectado y que se puede escribir en él, y vuelve a intentarlo.",
+    "No se ha encontrado el archivo o la carpeta.":
+        "Puede que se haya movido o borrado, o que el disco en el que está no esté conectado.",
+};
+
 export class RpcError extends Error {
     override readonly name = "RpcError";
     readonly code: AppError["code"];
@@ -24,7 +36,7 @@ export class RpcError extends Error {
         super(error.message);
         this.code = error.code;
         this.detail = error.detail ?? null;
-        this.recovery = error.recovery ?? null;
+        this.recovery = error.recovery ?? nextSteps[error.message] ?? null;
         this.retryable = error.retryable;
         const { remedy } = error;
         this.remedy = remedy

@@ -13,7 +13,8 @@ import {
     useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { arrangeStops, controlsIn, hasOwnArrows, stopAmong } from "./listStops";
+import { arrangeStops, controlsIn, describeRow, hasOwnArrows, stopAmong } from "./listStops";
+import { useToldResult } from "./say";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -61,6 +62,7 @@ export function VirtualList<Item>({
 }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
+    useToldResult(area, `${label}: ${items.length}`);
     // While the items are the same, their places needn't be counted again at every step of the scrolling.
     const [toKey] = useState(() => keyOf);
     const { keys, top } = useMemo(
@@ -185,8 +187,11 @@ export function VirtualList<Item>({
             onPointerDown={letGo}
             onKeyDown={onKeyDown}
             onFocus={({ target }) => {
-                const index = target.closest<HTMLElement>("[data-index]")?.dataset.index;
-                if (index) setVisited(keys[Number(index)]);
+                const row = target.closest<HTMLElement>("[data-index]");
+                if (!row) return;
+                const index = Number(row.dataset.index);
+                setVisited(keys[index]);
+                if (!hasOwnKeys) describeRow(row, target, index + 1, items.length);
             }}
         >
             <ul style={{ height: list.getTotalSize() }}>

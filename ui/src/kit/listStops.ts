@@ -1,3 +1,5 @@
+import { spokenText } from "./say";
+
 const CONTROLS = "a[href], button, input, select, textarea, [tabindex]";
 const CHOSEN = "[aria-current=true], [aria-pressed=true], [data-open]";
 // What moves a row is worked with before the row itself, but the arrows lead to the row.
@@ -33,6 +35,26 @@ export function stopAmong(rows: HTMLElement[], last: HTMLElement | null | undefi
     return full.find((row) => row === last) ?? full.find(isChosen) ?? full[0];
 }
 
+const ROW_TEXT = "vm-row-text";
+
+// Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how far
+// he has come.
+export function describeRow(row: HTMLElement, control: Element, place: number, all: number) {
+    const [first] = controlsIn(row);
+    document.querySelector(`[aria-describedby=${ROW_TEXT}]`)?.removeAttribute("aria-describedby");
+    if (control !== first || control.hasAttribute("aria-describedby")) return;
+    let text = document.getElementById(ROW_TEXT);
+    if (!text) {
+        text = document.createElement("p");
+        text.id = ROW_TEXT;
+        text.hidden = true;
+        document.body.append(text);
+    }
+    const rest = spokenText(row, "a, button, input, label, select, textarea");
+    text.textContent = `${rest} ${place} de ${all}`.trim();
+    control.setAttribute("aria-describedby", ROW_TEXT);
+}
+
 // As a ref, for a list that has all of its entries in the page. The arrows, Home and End lead from one to the next, also
 // where they stand side by side. Where lists stand in each other, data-row marks the entries.
 export function oneStop(list: HTMLElement | null) {
@@ -55,6 +77,8 @@ export function oneStop(list: HTMLElement | null) {
     function onFocusIn(event: FocusEvent) {
         last = rowOf(event);
         arrange();
+        const all = rows().filter((row) => controlsIn(row).length > 0);
+        if (last) describeRow(last, event.target as Element, all.indexOf(last) + 1, all.length);
     }
     function onKeyDown(event: KeyboardEvent) {
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;

@@ -13,6 +13,7 @@ import { Progress } from "../kit/Progress";
 import { labelOf } from "../labels/codes";
 import { jobStates } from "../labels/jobs";
 
+// Those that haven't ended are shown in any case.
 const MOST_SHOWN = 12;
 
 const looks: Record<JobState, { tone: BadgeTone; icon?: IconName }> = {
@@ -68,7 +69,8 @@ type Props = { button: RefObject<HTMLButtonElement | null>; onClose: () => void 
 export function JobsPanel({ button, onClose }: Props) {
     const panel = useRef<HTMLElement>(null);
     const jobs = useShell((state) => state.jobs);
-    const newest = Object.values(jobs).sort(byCreation).reverse().slice(0, MOST_SHOWN);
+    const all = Object.values(jobs).sort(byCreation).reverse();
+    const shown = all.filter((job, index) => index < MOST_SHOWN || isActive(job));
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
         if (event.key !== "Escape" || isCovered()) return;
@@ -97,16 +99,19 @@ export function JobsPanel({ button, onClose }: Props) {
 
     return (
         <section className="jobs-panel" aria-label="Tareas" ref={panel}>
-            {newest.length === 0 ? (
+            {shown.length === 0 ? (
                 <p className="jobs-none">
                     No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso
                     real.
                 </p>
             ) : (
                 <ul className="vm-list">
-                    {newest.map((job) => (
+                    {shown.map((job) => (
                         <JobRow key={job.id} job={job} />
                     ))}
+                    {all.length > shown.length && (
+                        <li className="jobs-none">Las tareas que terminaron antes ya no se muestran.</li>
+                    )}
                 </ul>
             )}
         </section>

@@ -12,9 +12,10 @@ type Props = {
     isFiled?: boolean;
 };
 
-// The project that something is filed under.
+// The project that something is filed under. Archived ones aren't offered, but for the one that holds.
 export function ProjectField({ value, onChange, isFiled, ...field }: Props) {
-    const projects = useMethod("projects.list", {}, { changes: ["project"] }).data ?? [];
+    const all = useMethod("projects.list", { include_archived: true }, { changes: ["project"] }).data ?? [];
+    const projects = all.filter(({ id, archived }) => !archived || id === value);
     const isThere = projects.some(({ id }) => id === value);
     const options = projects.map(({ id, name }) => ({ value: id, label: name }));
     if (isFiled)

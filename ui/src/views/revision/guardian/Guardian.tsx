@@ -70,7 +70,7 @@ function CheckNow({ overview: { last_run: last }, refresh }: Props) {
             </Button>
             <span className="muted">
                 {last
-                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${last.checked} comprobadas, ${last.offline} sin conexión`
+                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${count(last.checked, "comprobada", "comprobadas")}, ${last.offline} sin conexión`
                     : "Todavía no se ha hecho ningún control."}
             </span>
         </div>
@@ -105,12 +105,23 @@ function Automatic({ overview: { settings }, refresh }: Props) {
     );
 }
 
-function Alerts({ overview: { alerts, last_run: last } }: Props) {
+// The backend gives some hundreds at a time.
+function Shown({ shown, all, rest }: { shown: number; all: number; rest: string }) {
+    return (
+        all > shown && (
+            <p className="muted">
+                Se muestran {shown} de {all}. {rest}
+            </p>
+        )
+    );
+}
+
+function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
     const pending = alerts.filter(({ acknowledged }) => !acknowledged);
     const reviewed = alerts.filter(({ acknowledged }) => acknowledged);
     return (
         <>
-            <Panel title={`Alertas pendientes (${pending.length})`}>
+            <Panel title={`Alertas pendientes (${counts.pending})`}>
                 {pending.length === 0 ? (
                     <p className="muted">
                         No hay alertas pendientes
@@ -124,14 +135,24 @@ function Alerts({ overview: { alerts, last_run: last } }: Props) {
                         ))}
                     </ul>
                 )}
+                <Shown
+                    shown={pending.length}
+                    all={counts.pending}
+                    rest="Las demás aparecen a medida que revisas estas."
+                />
             </Panel>
-            {reviewed.length > 0 && (
-                <Panel title={`Alertas revisadas (${reviewed.length})`}>
+            {counts.reviewed > 0 && (
+                <Panel title={`Alertas revisadas (${counts.reviewed})`}>
                     <ul ref={oneStop} className="guardian-alerts">
                         {reviewed.map((alert) => (
                             <AlertCard key={alert.id} alert={alert} />
                         ))}
                     </ul>
+                    <Shown
+                        shown={reviewed.length}
+                        all={counts.reviewed}
+                        rest="Primero están las pendientes, las que tienen una nota tuya y las más recientes."
+                    />
                 </Panel>
             )}
         </>
