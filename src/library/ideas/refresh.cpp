@@ -150,6 +150,7 @@ public:
                 ask(feeds[index]);
         }
         finish(feeds);
+        job.progress(1, "Ideas actualizadas");
         return std::move(result);
     }
 

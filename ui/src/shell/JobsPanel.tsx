@@ -25,12 +25,15 @@ const looks: Record<JobState, { tone: BadgeTone; icon?: IconName }> = {
     INTERRUPTED: { tone: "warn", icon: "triangle" },
 };
 
+// "Leyendo…" is no news of what has ended.
+const wasUnderWay = (step: string | null) => step !== null && /^\p{L}+ndo\b/u.test(step);
+
 function JobRow({ job }: { job: Job }) {
     const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
     const retry = useAction(() => rpc("jobs.retry", { id: job.id }));
     const active = isActive(job);
     const details = [
-        job.step,
+        job.state === "SUCCEEDED" && wasUnderWay(job.step) ? null : job.step,
         job.error?.message,
         !active && job.finished_at && formatDate(job.finished_at, { time: true }),
     ];
