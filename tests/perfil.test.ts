@@ -135,6 +135,7 @@ test("lines are written beside their list, which no second one takes the place o
     await button("Cancelar").click();
     // The second click of a double click finds the next line below the pointer.
     await button("Eliminar la línea Pulmón").click();
+    await button("Eliminar").click();
     await page.getByText("Línea eliminada").waitFor();
     await button("Eliminar la línea Corazón").hover();
     await page.mouse.down({ clickCount: 2 });

@@ -220,6 +220,25 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Mucho.");
     await button("Descartar").click();
 
+    // Who looks elsewhere meanwhile pays once, and a proposal that he only closes is still there.
+    const asked = provider.received.length;
+    provider.answer.after = new Promise((resolve) => {
+        goOn = resolve;
+    });
+    await press("Alt+r");
+    await send();
+    await page.getByRole("link", { name: "Ideas", exact: true }).click();
+    await page.getByRole("heading", { name: "Ideas", exact: true }).waitFor();
+    await page.goBack();
+    await section.waitFor();
+    expect(await button("Borrador con IA…").isDisabled()).toBe(true);
+    goOn();
+    await page.getByRole("dialog", { name: "Propuesta de reescritura" }).waitFor();
+    expect(provider.received.length).toBe(asked + 1);
+    await press("Escape");
+    await button("Ver la propuesta").click();
+    await button("Descartar").click();
+
     answer({ hooks: ["Menos sal, menos tensión en casa", "El secreto de la sal"] });
     await tab("Voz y claridad");
     await button("Proponer con IA…").click();

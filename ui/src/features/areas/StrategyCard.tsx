@@ -147,7 +147,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
     const isChanged = !isSameSearch(search, stored);
 
     const [trial, setTrial] = useState<Trial | null>(null);
-    const [proposal, setProposal] = useKept<StrategyAiProposal | null>(`propuesta ${id}`, null);
+    const [proposal, setProposal] = useKept<StrategyAiProposal | null>(`propuesta ${id}`, null, Boolean);
     const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
     const routes = useTaskRoutes();
     const route = routes.data?.find(({ task }) => task === "TOPIC_ANALYSIS");
@@ -168,6 +168,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
         notify.ok("Estrategia restablecida", "Vuelve a ser la generada por reglas a partir del área.");
     });
     const propose = useAiRequest(
+        `consulta ${id}`,
         () => rpc("library.strategy_ai_prepare", { strategy_id: id }),
         (token) => rpc("library.strategy_ai_run", { token }),
         { canAllowProject: true },

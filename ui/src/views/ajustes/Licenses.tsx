@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
+import { pageFailure } from "../../api/rpc";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { ScrollArea } from "../../kit/Table";
@@ -17,7 +18,14 @@ export type License = {
 const file = "/licencias.js";
 
 async function readLicenses(): Promise<License[]> {
-    return (await import(/* @vite-ignore */ file)).default;
+    try {
+        return (await import(/* @vite-ignore */ file)).default;
+    } catch {
+        throw pageFailure(
+            "No se han podido leer las licencias.",
+            "Vuelve a instalar Vellamor: falta un archivo.",
+        );
+    }
 }
 
 function Entry({ name, version, license, text }: License) {

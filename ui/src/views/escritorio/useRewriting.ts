@@ -22,7 +22,11 @@ export function useRewriting(
     const { script, sheet } = desk;
     const ai = useScriptAi("REWRITE", desk);
     const navigate = useNavigate();
-    const [proposals, setProposals] = useKept<Record<string, Rewrite>>(`reescrituras ${script.id}`, {});
+    const [proposals, setProposals] = useKept<Record<string, Rewrite>>(
+        `reescrituras ${script.id}`,
+        {},
+        (all) => Object.keys(all).length > 0,
+    );
     const [shown, setShown] = useState<string | null>(null);
     const isHere = useRef(true);
     useEffect(() => {

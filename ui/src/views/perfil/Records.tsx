@@ -8,6 +8,7 @@ import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { takeFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { SidePanel, SplitPane } from "../../kit/SplitPane";
@@ -29,7 +30,7 @@ type Props<Stored, Input> = {
     // Says whether it is gone.
     remove: (item: Stored) => Promise<boolean>;
     // Asked before.
-    question?: (item: Stored) => { title: string; body: string };
+    question: (item: Stored) => { title: string; body: string };
     blank: Input;
     edit: (item: Stored) => Input;
     save: (input: Input) => Promise<Stored>;
@@ -158,7 +159,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             items.length === 0 ? (
                                 !isOpen && <Notice title={none.title} body={none.body} />
                             ) : (
-                                <ul>
+                                <ul ref={oneStop}>
                                     {items.map((item) => {
                                         const { title, details, removal: removalLabel } = row(item);
                                         return (
@@ -179,9 +180,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                             icon="trash"
                                                             label={removalLabel}
                                                             disabled={removal.busy}
-                                                            onClick={() =>
-                                                                question ? setDoomed(item) : removal.run(item)
-                                                            }
+                                                            onClick={() => setDoomed(item)}
                                                         />
                                                     </>
                                                 }
@@ -196,7 +195,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                     </Loaded>
                 </Panel>
             </Scrolled>
-            {doomed && question && (
+            {doomed && (
                 <ConfirmDialog
                     open
                     danger

@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
-import type { DeckSummary, SlidePresets } from "../../../api/contracts";
+import type { DeckSummary, DeckTemplateSummary, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { useAction } from "../../../hooks/useAction";
+import { useFirst } from "../../../hooks/useFirst";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
@@ -56,7 +57,11 @@ function Row({ deck, onOpen, onRemove }: RowProps) {
 
 function Templates() {
     const templates = useMethod("slides.templates", {}, { changes: ["deck_template"] });
-    const remove = useAction((id: string) => rpc("slides.template_delete", { id }));
+    const [removed, setRemoved] = useState<DeckTemplateSummary | null>(null);
+    const remove = useAction(async (id: string) => {
+        await rpc("slides.template_delete", { id });
+        setRemoved(null);
+    });
     return (
         <Panel title="Plantillas guardadas" flush={templates.data && templates.data.length > 0}>
             <Loaded from={templates} label="Cargando plantillas…">
@@ -67,21 +72,20 @@ function Templates() {
                             composiciones.
                         </p>
                     ) : (
-                        <ul className="vm-list">
-                            {all.map(({ id, name, description, slide_count: slides }) => (
-                                <li key={id} className="vm-list__item">
+                        <ul ref={oneStop} className="vm-list">
+                            {all.map((template) => (
+                                <li key={template.id} className="vm-list__item">
                                     <p className="decks__name">
-                                        <strong>{name}</strong>
+                                        <strong>{template.name}</strong>
                                         <span className="muted">
-                                            {count(slides, "lámina", "láminas")}
-                                            {description && ` · ${description}`}
+                                            {count(template.slide_count, "lámina", "láminas")}
+                                            {template.description && ` · ${template.description}`}
                                         </span>
                                     </p>
                                     <IconButton
                                         icon="trash"
-                                        label={`Eliminar la plantilla ${name}`}
-                                        disabled={remove.busy}
-                                        onClick={() => remove.run(id)}
+                                        label={`Eliminar la plantilla ${template.name}`}
+                                        onClick={() => setRemoved(template)}
                                     />
                                 </li>
                             ))}
@@ -89,7 +93,38 @@ function Templates() {
                     )
                 }
             </Loaded>
+            <ConfirmDialog
+                open={removed !== null}
+                danger
+                title="Eliminar plantilla"
+                confirmLabel="Eliminar plantilla"
+                busy={remove.busy}
+                onConfirm={() => removed && remove.run(removed.id)}
+                onClose={() => setRemoved(null)}
+            >
+                Se eliminará «{removed?.name}». Los mazos hechos con ella no cambian.
+            </ConfirmDialog>
         </Panel>
+    );
+}
+
+const FIRST = 100;
+
+type DecksProps = Omit<RowProps, "deck"> & { decks: DeckSummary[] };
+
+function Decks({ decks, ...rest }: DecksProps) {
+    const { shown, more } = useFirst("mazos", decks, FIRST);
+    return (
+        <>
+            <Panel flush>
+                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
+                    {shown.map((deck) => (
+                        <Row key={deck.id} deck={deck} {...rest} />
+                    ))}
+                </ul>
+            </Panel>
+            {more && <p>{more}</p>}
+        </>
     );
 }
 
@@ -141,18 +176,7 @@ export function Library({ presets, onOpen }: Props) {
                                 }
                             />
                         ) : (
-                            <Panel flush>
-                                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
-                                    {all.map((deck) => (
-                                        <Row
-                                            key={deck.id}
-                                            deck={deck}
-                                            onOpen={onOpen}
-                                            onRemove={setRemoved}
-                                        />
-                                    ))}
-                                </ul>
-                            </Panel>
+                            <Decks decks={all} onOpen={onOpen} onRemove={setRemoved} />
                         )
                     }
                 </Loaded>

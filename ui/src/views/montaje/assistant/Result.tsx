@@ -18,7 +18,9 @@ type Props = { open: OpenList; player: PlayerControl; assistant: AssistantState 
 
 export function Result({ result, ...props }: Props & { result: AssistantRunResult }) {
     const { assistant } = props;
-    const { mode, model, proposals, rejected, notes } = result;
+    const { mode, model, rejected, notes } = result;
+    const { earlier } = assistant;
+    const proposals = [...result.proposals, ...earlier];
     const focus = useNextFocus(assistant.isBusy);
     return (
         <section className="assistant__result" aria-label="Propuestas del asistente">
@@ -28,7 +30,11 @@ export function Result({ result, ...props }: Props & { result: AssistantRunResul
                 ) : (
                     <Badge icon="wifiOff">Modo sin conexión · reglas</Badge>
                 )}
-                <span>{count(proposals.length, "propuesta", "propuestas")}</span>
+                <span>
+                    {count(proposals.length, "propuesta", "propuestas")}
+                    {earlier.length > 0 &&
+                        `, ${earlier.length} de ellas de la IA y de antes, que aún no has decidido`}
+                </span>
             </div>
             <Button size="sm" icon="undo" disabled={!assistant.undo} onClick={() => assistant.undo?.()}>
                 Deshacer la última aceptación

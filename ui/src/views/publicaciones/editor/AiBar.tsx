@@ -10,6 +10,7 @@ export function AiBar() {
     const { status } = ai;
     const [instruction, setInstruction] = useInstruction(draft.stored.piece.id);
     const engine = engineOf(status);
+    const waiting = ai.isWaiting && <Button onClick={ai.show}>Ver la propuesta</Button>;
     if (!status) return <div className="pub-ai" />;
     if (!isOffered(status, "DRAFT"))
         return (
@@ -21,6 +22,7 @@ export function AiBar() {
                     Límites, legibilidad, variantes y revisión siguen completos.{" "}
                     {!status.offline && <Link to={addresses.settings("cloud")}>Conectar en Ajustes</Link>}
                 </span>
+                {waiting}
             </p>
         );
     return (
@@ -36,7 +38,7 @@ export function AiBar() {
                 // What is taken back here is no part of the publication.
                 onKeyDown={(event) => event.ctrlKey && event.stopPropagation()}
             />
-            {ai.isWaiting && <Button onClick={ai.show}>Ver la propuesta</Button>}
+            {waiting}
             <Button busy={ai.busy} onClick={() => void ai.ask({ kind: "DRAFT" })}>
                 Borrador con {engine}…
             </Button>
