@@ -38,7 +38,9 @@ function anchorOf({ target }: Event) {
 
 // In a field for text, the cursor reaches the rest.
 function textOf(anchor: HTMLElement) {
-    return anchor instanceof HTMLSelectElement ? anchor.selectedOptions[0]?.text : anchor.innerText;
+    if (anchor instanceof HTMLSelectElement) return anchor.selectedOptions[0]?.text;
+    // biome-ignore lint/performance/useDomNodeTextContent: it would join what stands side by side to one word
+    return anchor.innerText;
 }
 
 // The one tooltip of the page. That it is shared keeps lists with hundreds of buttons light.
