@@ -10,6 +10,8 @@ globalThis.document?.addEventListener("focusin", ({ target }) => {
     lastFocused = target;
 });
 
+const CONTROLS = "a, button, input, select, textarea, [tabindex]";
+
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
 // A modal dialog for as long as it is rendered. The focus returns to where it was.
@@ -23,6 +25,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         element.querySelector<HTMLElement>("[data-first-focus]")?.focus();
         // While what it is about is still loading, there is nothing else to take the focus.
         if (document.activeElement?.matches(".vm-dialog__close")) element.focus();
+        describe(element);
         const forget = pushDialog(element);
         return () => {
             forget();
@@ -49,6 +52,20 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             {children}
         </dialog>
     );
+}
+
+// Read together with the title: all that stands before the first thing that can be done.
+function describe(dialog: HTMLElement) {
+    const ids: string[] = [];
+    let parts = [...dialog.querySelectorAll(".vm-dialog__body")];
+    while (parts[0]?.firstElementChild && parts[0].matches(".vm-dialog__body, form, .vm-stack"))
+        parts = [...parts[0].children];
+    for (const part of parts) {
+        if (part.matches(CONTROLS) || part.querySelector(CONTROLS)) break;
+        part.id ||= `${dialog.getAttribute("aria-labelledby")}-${ids.length}`;
+        ids.push(part.id);
+    }
+    if (ids.length > 0) dialog.setAttribute("aria-describedby", ids.join(" "));
 }
 
 type DialogProps = {
@@ -135,6 +152,8 @@ export const firstFocus = { "data-first-focus": "" };
 
 type FormProps = Omit<ConfirmProps, "onConfirm"> & {
     onSubmit: () => void;
+    // For a dialog that finds what was typed again when it was only closed.
+    onCancel?: () => void;
     disabled?: boolean;
     wide?: boolean;
 };
@@ -144,6 +163,7 @@ export function FormDialog({
     confirmLabel,
     cancelLabel = "Cancelar",
     onSubmit,
+    onCancel,
     busy,
     danger,
     disabled,
@@ -160,7 +180,7 @@ export function FormDialog({
             {...dialog}
             footer={
                 <>
-                    <Button onClick={dialog.onClose}>{cancelLabel}</Button>
+                    <Button onClick={onCancel ?? dialog.onClose}>{cancelLabel}</Button>
                     <Button
                         type={danger ? "button" : "submit"}
                         form={form}

@@ -43,14 +43,17 @@ export function ParsedField<Value>({
     useEffect(() => () => last.current(), []);
     const unread = useUnread(text.label, shown);
 
+    const complaintAbout = (text: string) =>
+        (typeof complaint === "string" ? complaint : complaint(text.trim())) || "";
+    // Goes as soon as it is put right.
+    const isPutRight = typed !== null && parse(typed.trim()) !== null;
+    const wrong = unread.now && !isPutRight && complaintAbout(typed ?? unread.now.text);
+
     function accept() {
         if (typed === null) return;
         setTyped(null);
         const read = parse(typed.trim());
-        if (read === null) {
-            const wrong = typeof complaint === "string" ? complaint : complaint(typed.trim());
-            return unread.keep(typed, wrong || "");
-        }
+        if (read === null) return unread.keep(typed, complaintAbout(typed));
         unread.forget();
         if (format(read) !== shown) onChange(read);
     }
@@ -69,14 +72,17 @@ export function ParsedField<Value>({
         }
         if (!direction || !step || event.altKey || event.ctrlKey) return;
         event.preventDefault();
-        const from = typed === null ? value : (parse(typed.trim()) ?? value);
+        const written = typed ?? unread.now?.text;
+        const from = written === undefined ? value : parse(written.trim());
+        // Nobody can tell what comes after what can't be read.
+        if (from === null) return accept();
         setTyped(null);
         unread.forget();
         onChange(step(from, direction, event.shiftKey));
     }
 
     return (
-        <Field {...text} error={unread.now?.complaint ?? error}>
+        <Field {...text} error={wrong || error}>
             {(ties) => (
                 <span className="vm-parsed">
                     <input

@@ -94,6 +94,8 @@ type ListProps<Item extends Sorted> = {
     onMove: (id: string, index: number) => void;
     // Side by side instead of one below the other.
     isGrid?: boolean;
+    // There are fields in it, which one goes through with Tab.
+    isForm?: boolean;
     children: (item: Item) => ReactNode;
 };
 
@@ -103,6 +105,7 @@ export function SortableList<Item extends Sorted>({
     items,
     onMove,
     isGrid,
+    isForm,
     children,
 }: ListProps<Item>) {
     const sensors = useDragging();
@@ -126,7 +129,11 @@ export function SortableList<Item extends Sorted>({
                 items={items}
                 strategy={isGrid ? rectSortingStrategy : verticalListSortingStrategy}
             >
-                <ul className={isGrid ? "vm-sortable vm-sortable--grid" : "vm-sortable"} aria-label={label}>
+                <ul
+                    ref={isForm ? undefined : oneStop}
+                    className={isGrid ? "vm-sortable vm-sortable--grid" : "vm-sortable"}
+                    aria-label={label}
+                >
                     {items.map((item) => (
                         <Entry key={item.id} item={item}>
                             {children(item)}

@@ -13,7 +13,8 @@ import {
     useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { arrangeStops, controlsIn, hasOwnArrows, stopAmong } from "./listStops";
+import { arrangeStops, controlsIn, describeRow, hasOwnArrows, stopAmong } from "./listStops";
+import { useToldResult } from "./say";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -61,6 +62,7 @@ export function VirtualList<Item>({
 }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
+    useToldResult(area, `${label}: ${items.length}`);
     // While the items are the same, their places needn't be counted again at every step of the scrolling.
     const [toKey] = useState(() => keyOf);
     const { keys, top } = useMemo(
@@ -69,6 +71,11 @@ export function VirtualList<Item>({
     );
     // The row where the keyboard was last exists wherever the list is scrolled to, and so does the one that is open.
     const [visited, setVisited] = useState<string | null>(null);
+    // Or only that one, when it was opened from elsewhere.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is open
+    useEffect(() => {
+        if (!area.current?.contains(document.activeElement)) setVisited(null);
+    }, [steady]);
     const [atVisited, atSteady] = [visited, steady].map((key) => (key ? keys.indexOf(key) : -1));
     const last = atVisited < 0 ? atSteady : atVisited;
     const getItemKey = useCallback((index: number) => keys[index], [keys]);
@@ -155,7 +162,7 @@ export function VirtualList<Item>({
         const target = event.target as HTMLElement;
         const at = Number(target.closest<HTMLElement>("[data-index]")?.dataset.index ?? -1);
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
-        if (hasOwnKeys || event.defaultPrevented || isOther || hasOwnArrows(target)) return;
+        if (hasOwnKeys || event.defaultPrevented || isOther || hasOwnArrows(target, event.key)) return;
         const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / height) - 1);
         const end = keys.length - 1;
         const next: Record<string, [index: number, step: number]> = {
@@ -180,8 +187,11 @@ export function VirtualList<Item>({
             onPointerDown={letGo}
             onKeyDown={onKeyDown}
             onFocus={({ target }) => {
-                const index = target.closest<HTMLElement>("[data-index]")?.dataset.index;
-                if (index) setVisited(keys[Number(index)]);
+                const row = target.closest<HTMLElement>("[data-index]");
+                if (!row) return;
+                const index = Number(row.dataset.index);
+                setVisited(keys[index]);
+                if (!hasOwnKeys) describeRow(row, target, index + 1, items.length);
             }}
         >
             <ul style={{ height: list.getTotalSize() }}>

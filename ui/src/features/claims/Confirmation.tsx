@@ -2,7 +2,7 @@ import type { ReactNode, SyntheticEvent } from "react";
 import type { Claim } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { useReviewer } from "../review/useReviewer";
@@ -20,7 +20,7 @@ type Props = {
 export function Confirmation({ claim, onChange, onConfirmed, children }: Props) {
     const { id } = claim;
     const [name, setName] = useReviewer("quién confirma");
-    const [note, setNote] = useKept(`nota ${id}`, "");
+    const [note, setNote] = useDraft(`nota ${id}`, "");
     const isDone = isConfirmed(claim);
     const missing = obstaclesOf(claim).map(({ message }) => message);
     if (!name.trim()) missing.push("Indica quién confirma la afirmación.");

@@ -3,6 +3,7 @@ import type { EditorialMemoryItem, EditorialMemoryKind } from "../../api/contrac
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
@@ -12,6 +13,7 @@ import { Input, Select } from "../../kit/Field";
 import { focusNextEntry } from "../../kit/focus";
 import { count, formatDate } from "../../kit/format";
 import { inForce } from "../../kit/inForce";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
@@ -41,7 +43,7 @@ function Adding() {
     const { offered } = useLineNames();
     const [kind, setKind] = useKept<EditorialMemoryKind>("tipo recordado", "FORBIDDEN_PHRASE");
     const [chosen, setLine] = useKept("ámbito recordado", "");
-    const [key, setKey] = useKept("texto recordado", "");
+    const [key, setKey] = useDraft("texto recordado", "");
     const [value, setValue] = useKept("detalle recordado", "");
     const line = inForce(chosen, offered);
     const isTerm = kind === "TERM";
@@ -139,7 +141,7 @@ function OfKind({ kind, items }: { kind: EditorialMemoryKind; items: EditorialMe
     return (
         <section aria-label={memoryKinds[kind]}>
             <h3>{memoryKinds[kind]}</h3>
-            <ul>
+            <ul ref={oneStop}>
                 {(showsAll ? items : items.slice(0, FIRST_SHOWN)).map((item) => (
                     <Remembered
                         key={item.id}

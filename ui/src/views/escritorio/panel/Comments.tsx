@@ -2,12 +2,14 @@ import { useState } from "react";
 import type { ScriptComment } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { TextArea } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
+import { oneStop } from "../../../kit/listStops";
 import { Section } from "../../../kit/Section";
 import { Checkbox } from "../../../kit/Toggle";
 import { scriptBlocks } from "../../../labels/scripts";
@@ -20,7 +22,7 @@ export function NewComment() {
     const { script, isReadOnly, flush, sheet } = useDesk();
     const block = useSelection((selection) => selection?.block?.id);
     const kind = useSelection((selection) => selection?.block?.kind);
-    const [text, setText] = useKept(`comentario ${script.id}`, "");
+    const [text, setText] = useDraft(`comentario ${script.id}`, "");
     const [isOnBlock, setIsOnBlock] = useKept("comentario sobre el bloque", true);
     const add = useAction(async () => {
         // The block may be so new that only the sheet knows it.
@@ -116,7 +118,7 @@ export function Comments() {
     return (
         <Section title={`Abiertos (${pending.length})`}>
             {pending.length === 0 && <p className="muted">No hay comentarios pendientes.</p>}
-            <ul className="desk-entries">
+            <ul ref={oneStop} className="desk-entries">
                 {[...pending, ...resolved].map((comment) => (
                     <Comment key={comment.id} comment={comment} />
                 ))}

@@ -3,6 +3,7 @@ import type { HookScore, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
@@ -201,7 +202,7 @@ export function OwnHook() {
     const { script, sheet, flush } = useDesk();
     const { said, newest } = useSaid();
     const place = usePlaceHook();
-    const [own, setOwn] = useKept(`gancho propio ${script.id}`, "");
+    const [own, setOwn] = useDraft(`gancho propio ${script.id}`, "");
     const [score, setScore] = useState<Made<HookScore> | null>(null);
     const written = hookOf(script);
     const judge = useAction(async () => {

@@ -140,12 +140,12 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
         moveSlide(id: string, place: number) {
             change("Mover lámina", (last) => ({ ...last, slides: moved(last.slides, id, place) }));
         },
-        removeSlide() {
+        removeSlide(doomed: string) {
             change("Eliminar lámina", (last) => ({
                 ...last,
-                slides: last.slides.filter(({ id }) => id !== slide.id),
+                slides: last.slides.filter(({ id }) => id !== doomed),
             }));
-            select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
+            if (doomed === slide?.id) select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
         },
         // Says whether there was room for it.
         addElement(kind: ElementKind) {

@@ -59,6 +59,7 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
         <div ref={area} className="vm-stack">
             <SortableList
                 label="Puntos"
+                isForm
                 items={items.map((_, index) => ({
                     id: ids.ids[index],
                     label: `punto ${index + 1}`,

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
 import { isEmpty } from "../../../features/writing/units";
 import { useTyped } from "../../../hooks/useTyped";
@@ -105,6 +105,10 @@ export function Text({
     const { kind, multi_unit: isMulti } = rules;
     const doomed = withPositions(units).find(({ unit }) => unit.id === removing);
     const doomedName = doomed && unitLabel(kind, doomed.unit.role, doomed.position);
+    // Another window may have removed it meanwhile.
+    useEffect(() => {
+        if (removing && !doomed) onRemoved();
+    });
     function remove() {
         if (removing) editing.edit("Eliminar una unidad", (all) => removeUnit(all, removing));
         onRemoved();
@@ -139,7 +143,7 @@ export function Text({
             </ul>
             {isMulti && !isReadOnly && <Adding units={units} kind={kind} />}
             <ConfirmDialog
-                open={removing !== null}
+                open={doomed !== undefined}
                 danger
                 title={`¿Eliminar ${doomedName}?`}
                 confirmLabel={`Eliminar ${doomedName}`}
