@@ -53,7 +53,7 @@ export function useDeckResources(deck: Deck): DeckResources {
         data: images = none,
         isPending,
         refetch,
-    } = useMethod("slides.images", { project_id: deck.project_id }, { changes: [] });
+    } = useMethod("slides.images", { project_id: deck.project_id }, { changes: ["deck"] });
     const { data: conflicts = none } = useMethod("store.conflicts", {}, { changes: ["conflict"] });
     const { sources, areComing } = useSources(citedBy(deck));
     const present = useMemo(
