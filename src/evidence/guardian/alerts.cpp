@@ -83,8 +83,9 @@ std::vector<OpenAlert> urgent_alerts(Queries& database)
         const auto alert = from_json<GuardianAlert>(data);
         OpenAlert& open = alerts.emplace_back(OpenAlert{alert.id, alert.kind, alert.title, {}});
         for (const std::string& id : alert.affected_piece_ids)
-            for (AffectedPiece& piece : database.query<AffectedPiece>(
-                     fmt::format("SELECT id, title FROM content_pieces WHERE id = ? AND {}",
+            for (PieceName& piece : database.query<PieceName>(
+                     fmt::format("SELECT id, title, kind, audience, created_at FROM content_pieces "
+                                 "WHERE id = ? AND {}",
                                  store::shown<ContentPiece>()),
                      id))
                 open.pieces.push_back(std::move(piece));

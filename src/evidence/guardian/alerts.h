@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/guardian.h"
+#include "domain/records/pieces.h"
 
 namespace vellamor::evidence
 {
@@ -30,17 +31,11 @@ RECORD(AlertCounts, pending, reviewed)
 
 AlertCounts count_alerts(Queries& database);
 
-struct AffectedPiece {
-    std::string id;
-    std::string title;
-};
-RECORD(AffectedPiece, id, title)
-
 struct OpenAlert {
     std::string id;
     AlertKind kind{};
     std::string title;
-    std::vector<AffectedPiece> pieces;
+    std::vector<PieceName> pieces;
 };
 RECORD(OpenAlert, id, kind, title, pieces)
 

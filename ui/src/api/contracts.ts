@@ -8,11 +8,6 @@ export type AdaptProposal = {
     model: string;
 };
 
-export type AffectedPiece = {
-    id: string;
-    title: string;
-};
-
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -846,8 +841,7 @@ export type ClaimPatch = {
 };
 
 export type ClaimPlace = {
-    piece_id: string;
-    title: string;
+    piece: PieceName;
     is_approved: boolean;
 };
 
@@ -3186,7 +3180,7 @@ export type OpenAlert = {
     id: string;
     kind: AlertKind;
     title: string;
-    pieces: AffectedPiece[];
+    pieces: PieceName[];
 };
 
 export type OptionalProjectArg = {
@@ -3300,6 +3294,14 @@ export type PieceLine = {
     at_ns: number;
     text: string;
     recorded: TimeRange | null;
+};
+
+export type PieceName = {
+    id: string;
+    title: string;
+    kind: PieceKind;
+    audience: Audience | null;
+    created_at: string;
 };
 
 export type PiecePatch = {

@@ -1,7 +1,8 @@
 import { Button } from "../kit/Button";
 import { useKept } from "./useKept";
 
-export const moreOf = (rest: number) => `Mostrar más (quedan ${rest.toLocaleString("es-ES")})`;
+export const moreOf = (rest: number) =>
+    `Mostrar más (${rest === 1 ? "queda 1" : `quedan ${rest.toLocaleString("es-ES")}`})`;
 
 // The first of many entries that are drawn whole, and a button for as many again.
 export function useFirst<Item>(name: string, items: Item[], most: number) {

@@ -61,4 +61,5 @@ export const settingsPlaces = {
     "Ajustes › Transcripción": addresses.settings("modelos"),
     "Ajustes › Privacidad y red": addresses.settings("privacidad"),
     "Ajustes › Otros proveedores": addresses.settings("proveedores"),
+    "Ajustes › Diagnóstico": addresses.settings("diagnostico"),
 };
