@@ -7,9 +7,9 @@ export function renew(element: Element) {
     if (element === document.activeElement)
         return element.addEventListener("blur", () => renew(element), { once: true });
     const role = element.getAttribute("role");
-    element.setAttribute("role", "none");
-    if (role === null) element.removeAttribute("role");
-    else element.setAttribute("role", role);
+    element.setAttribute("role", role ?? "none");
+    element.removeAttribute("role");
+    if (role !== null) element.setAttribute("role", role);
 }
 
 const NAMED_BY_TEXT = "a, button";
