@@ -140,16 +140,7 @@ export function VirtualList<Item>({
         arrange();
         const changes = new MutationObserver(arrange);
         changes.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-current"] });
-        // What appears below it may take the room in which somebody works with the keys.
-        const sizes = new ResizeObserver(() => {
-            const focused = element.querySelector(":focus-visible");
-            focused?.closest("[data-index]")?.scrollIntoView({ block: "nearest" });
-        });
-        sizes.observe(element);
-        return () => {
-            changes.disconnect();
-            sizes.disconnect();
-        };
+        return () => changes.disconnect();
     }, [last, hasOwnKeys, keys]);
 
     const rowAt = (index: number) => area.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);

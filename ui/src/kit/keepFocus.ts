@@ -1,3 +1,5 @@
+import { keepInSight } from "./keepInSight";
+
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
 type Stop = { at: HTMLElement; around: HTMLElement[]; others: HTMLElement[] };
 
@@ -60,6 +62,7 @@ export function keepFocus() {
     let interrupted: HTMLElement | undefined;
     let isPlanned = false;
     let isTabbing = false;
+    const sight = keepInSight();
 
     function plan(pause: number) {
         if (isPlanned) return;
@@ -67,6 +70,7 @@ export function keepFocus() {
         setTimeout(() => {
             isPlanned = false;
             if (document.activeElement === document.body) goOn();
+            else sight.show();
         }, pause);
     }
     function goOn() {
@@ -92,6 +96,7 @@ export function keepFocus() {
         const element = target as HTMLElement;
         if ((isTabbing || lastKey !== undefined) && element.matches("input, textarea"))
             element.scrollIntoView({ block: "nearest", inline: "nearest" });
+        sight.hold(element);
         const stop = stopAt(element);
         stops = [stop, ...stops.filter(({ around }) => around.at(-1) !== stop.around.at(-1)).slice(0, 2)];
     }

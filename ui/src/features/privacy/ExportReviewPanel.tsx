@@ -51,9 +51,9 @@ function scanLine(scan: ExportScanRow) {
     return joined([
         `Último reescaneo${scan.format ? ` en ${formatOf(scan)}` : ""}: «${fileName(scan.file)}»`,
         revisionOf(scan),
-        `${scan.frames} fotogramas analizados`,
+        count(scan.frames, "fotograma analizado", "fotogramas analizados"),
         burned > 0 &&
-            `${burned} lecturas descontadas por ser subtítulos, rótulos o citas del propio montaje (ya revisados como texto)`,
+            `${count(burned, "lectura descontada", "lecturas descontadas")} por ser subtítulos, rótulos o citas del propio montaje (ya revisados como texto)`,
         scan.finished_at && formatDate(scan.finished_at, { time: true }),
     ]);
 }

@@ -15,10 +15,10 @@ import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
 import { SortableBoard } from "../../kit/Sortable";
 import { Switch } from "../../kit/Toggle";
-import { pieceKinds, statusesSetByHand, workflowStatuses } from "../../labels/pieces";
+import { statusesSetByHand, tellApart, workflowStatuses } from "../../labels/pieces";
 import { allProjects } from "./projects";
 
-type Card = PieceView & { id: string; label: string };
+type Card = PieceView & { id: string; label: string; note?: string };
 type Step = 1 | -1;
 type Move = (card: Card, status: WorkflowStatus) => void;
 
@@ -66,18 +66,14 @@ function Arrow({ card, step, onMove, pressed }: ArrowProps) {
 
 function PieceCard({ card, ...move }: Omit<ArrowProps, "step">) {
     const address = useAddress("archivo");
-    const { piece, project_name: project } = card;
+    const { piece, project_name: project, note } = card;
     return (
         <div className="archive-card">
             <button type="button" onClick={() => address.put({ pieza: piece.id }, { replace: true })}>
                 {piece.title}
             </button>
             <p className="muted">
-                {[
-                    pieceKinds[piece.kind].label,
-                    project,
-                    piece.scheduled_for && formatDay(piece.scheduled_for),
-                ]
+                {[note, project, piece.scheduled_for && formatDay(piece.scheduled_for)]
                     .filter(Boolean)
                     .join(" · ")}
             </p>
@@ -124,15 +120,21 @@ export function Board() {
             (board.data ?? []).map(({ status, pieces }) => {
                 const shown = whole.includes(status) ? pieces : pieces.slice(0, FIRST);
                 const rest = pieces.length - shown.length;
+                const notes = tellApart(shown.map(({ piece }) => piece));
                 return {
                     id: status,
                     title: workflowStatuses[status],
-                    items: shown.map((view) => ({ ...view, id: view.piece.id, label: view.piece.title })),
+                    items: shown.map((view) => ({
+                        ...view,
+                        id: view.piece.id,
+                        label: view.piece.title,
+                        note: notes.get(view.piece.id),
+                    })),
                     total: pieces.length,
                     isClosed: !statusesSetByHand.includes(status),
                     more: rest > 0 && (
                         <Button size="sm" onClick={() => setWhole((known) => [...known, status])}>
-                            Mostrar las {rest} restantes
+                            {rest === 1 ? "Mostrar la restante" : `Mostrar las ${rest} restantes`}
                         </Button>
                     ),
                 };

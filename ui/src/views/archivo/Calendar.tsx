@@ -10,35 +10,36 @@ import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
 import { addresses } from "../../labels/addresses";
-import { workflowStatuses } from "../../labels/pieces";
+import { calendarIcon, pieceKinds, pieceStatusLabel } from "../../labels/pieces";
 
-function Entry({
-    entry: { entry_type: type, id, title, status, source_url: source },
-}: {
-    entry: CalendarEntry;
-}) {
+function Entry({ entry }: { entry: CalendarEntry }) {
+    const { entry_type: type, id, title, kind, status, source_url: source } = entry;
     const address = useAddress("archivo");
     if (type === "piece")
         return (
             <button
                 type="button"
-                title={status ? workflowStatuses[status] : undefined}
+                title={
+                    kind && status
+                        ? `${pieceKinds[kind].label} · ${pieceStatusLabel({ kind, status })}`
+                        : undefined
+                }
                 onClick={() => address.put({ pieza: id }, { replace: true })}
             >
-                <Icon name="clapper" size={14} />
+                <Icon name={calendarIcon(entry)} size={14} />
                 {title}
             </button>
         );
     if (type === "idea")
         return (
             <Link to={addresses.idea(id)} title="Idea pospuesta hasta hoy">
-                <Icon name="bulb" size={14} />
+                <Icon name={calendarIcon(entry)} size={14} />
                 {title}
             </Link>
         );
     return (
         <span title={`Efeméride oficial. Origen: ${source ?? ""}`}>
-            <Icon name="calendar" size={14} />
+            <Icon name={calendarIcon(entry)} size={14} />
             {title}
         </span>
     );

@@ -3,6 +3,7 @@ import type { LibraryTree, LineNode, ProjectNode } from "../../../api/contracts"
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Loaded } from "../../../kit/Loaded";
@@ -28,7 +29,15 @@ function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes
                 <Icon name="folder" />
                 <span>{project.name}</span>
                 {project.archived && <small>archivado</small>}
-                <small title={`${pieces} piezas · ${scripts} guiones · ${sessions} sesiones`}>{pieces}</small>
+                <small
+                    title={[
+                        count(pieces, "pieza", "piezas"),
+                        count(scripts, "guion", "guiones"),
+                        count(sessions, "sesión", "sesiones"),
+                    ].join(" · ")}
+                >
+                    {pieces}
+                </small>
             </button>
         </li>
     ));

@@ -3,6 +3,7 @@ import type { DeckSummary, DeckTemplateSummary, SlidePresets } from "../../../ap
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { useAction } from "../../../hooks/useAction";
+import { useFirst } from "../../../hooks/useFirst";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
@@ -107,6 +108,26 @@ function Templates() {
     );
 }
 
+const FIRST = 100;
+
+type DecksProps = Omit<RowProps, "deck"> & { decks: DeckSummary[] };
+
+function Decks({ decks, ...rest }: DecksProps) {
+    const { shown, more } = useFirst("mazos", decks, FIRST);
+    return (
+        <>
+            <Panel flush>
+                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
+                    {shown.map((deck) => (
+                        <Row key={deck.id} deck={deck} {...rest} />
+                    ))}
+                </ul>
+            </Panel>
+            {more && <p>{more}</p>}
+        </>
+    );
+}
+
 type Props = { presets: SlidePresets; onOpen: (id: string) => void };
 
 export function Library({ presets, onOpen }: Props) {
@@ -155,18 +176,7 @@ export function Library({ presets, onOpen }: Props) {
                                 }
                             />
                         ) : (
-                            <Panel flush>
-                                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
-                                    {all.map((deck) => (
-                                        <Row
-                                            key={deck.id}
-                                            deck={deck}
-                                            onOpen={onOpen}
-                                            onRemove={setRemoved}
-                                        />
-                                    ))}
-                                </ul>
-                            </Panel>
+                            <Decks decks={all} onOpen={onOpen} onRemove={setRemoved} />
                         )
                     }
                 </Loaded>

@@ -31,7 +31,7 @@ export function PublicationProject() {
     });
     return (
         <Section title="Archivo">
-            <ProjectField disabled={isReadOnly || move.busy} value={project} onChange={move.run} />
+            <ProjectField isFiled disabled={isReadOnly || move.busy} value={project} onChange={move.run} />
         </Section>
     );
 }
