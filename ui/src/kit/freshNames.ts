@@ -33,6 +33,7 @@ export function keepNamesFresh() {
     new MutationObserver((changes) => {
         const places = new Set<Element>();
         const renamed = new Set<HTMLElement>();
+        const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
         for (const { type, target } of changes) {
             const element = target instanceof Element ? target : target.parentElement;
             if (type === "attributes") renamed.add(target as HTMLElement);
@@ -40,6 +41,8 @@ export function keepNamesFresh() {
         }
         for (const place of places) for (const element of namedBy(place)) renamed.add(element);
         for (const element of renamed) {
+            // Nobody has met what has just come.
+            if (added.some((node) => node.contains(element))) continue;
             renew(element);
             if (element === document.activeElement && element.matches(NAMED_BY_TEXT))
                 say(element.ariaLabel ?? spokenText(element), element);

@@ -119,7 +119,7 @@ export function tellChanges() {
     function take(region: Element, isNew: boolean) {
         region.ariaLive = "off";
         if (isNew) tellLater(region);
-        else remember(region, subjectOf(region) + spokenText(region));
+        else told.set(region, { text: subjectOf(region) + spokenText(region), focused: null });
     }
     function onAdded(node: Node) {
         if (!(node instanceof Element)) return;
