@@ -111,7 +111,7 @@ EvidenceAiStatus ai_status(AppContext& context)
     return {.available = true,
             .note =
                 fmt::format("Propuestas opcionales con {} ({}). Solo se envía texto, con tu autorización.",
-                            provider->label, provider->model)};
+                            provider->label, model_name(*provider))};
 }
 
 PendingAiRequest prepare_links(AppContext& context, const AiLinksPrepareArgs& args)

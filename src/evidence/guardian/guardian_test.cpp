@@ -54,6 +54,11 @@ TEST_F(GuardianTest, NewArticlesPushOutNoRetraction)
     });
     EXPECT_EQ(alerts().size(), 500);
     EXPECT_EQ(alerts().back().kind, AlertKind::RETRACTION);
+    const auto oldest =
+        context.database.query_first<std::string>("SELECT id FROM guardian_alerts WHERE dedupe_key = '0'");
+    EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 0);
+    context.database.execute("UPDATE guardian_alerts SET acknowledged = 1 WHERE id <> ?", oldest);
+    EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 1);
 }
 
 TEST_F(GuardianTest, ARetractionIsToldOnce)

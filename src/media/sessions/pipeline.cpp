@@ -159,9 +159,11 @@ private:
             context.jobs.run(job, CHECK_ORIGINALS, job_for(step), SessionArg{session.id});
         if (!has_readable_media(session, report)) {
             status.running = false;
+            const AppError failure = nothing_readable(session);
             end(shown, PipelineStepState::FAILED,
-                "Ninguna pista de la sesión es legible. Los originales no se han tocado.");
-            throw AppError(ErrorCode::INTEGRITY, "La sesión no tiene ninguna pista legible.");
+                fmt::format("Ninguna pista de la sesión es legible. Los originales no se han tocado. {}",
+                            *failure.recovery));
+            throw failure;
         }
         if (report.passed)
             end(shown, PipelineStepState::DONE);

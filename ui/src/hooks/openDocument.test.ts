@@ -148,6 +148,18 @@ test("a method that changes the stored record comes after all that was typed, an
     expect(backend.stored).toMatchObject({ title: "Sal", body: "" });
 });
 
+test("what was deleted elsewhere is gone, unless something typed in it waits", async () => {
+    const { document } = await open();
+    const deleted = new RpcError({ code: "NOT_FOUND", message: "No está", retryable: false });
+    document.source = { ...document.source, load: () => Promise.reject(deleted) };
+    document.change("Escribir", (text) => ({ ...text, body: "Menos sal" }));
+    await document.refresh();
+    expect(document.value?.body).toBe("Menos sal");
+    await done(document.flush());
+    await document.refresh();
+    expect([document.value, document.error]).toEqual([undefined, deleted]);
+});
+
 test("nothing is asked of the backend while what was typed can't be saved", async () => {
     const { document } = await open();
     const call = vi.fn();

@@ -227,6 +227,9 @@ export class OpenDocument<Value> {
                 this.error = null;
             } catch (failure) {
                 this.error = toRpcError(failure);
+                // It would pass for a stored one. What was typed and isn't saved stays in sight.
+                if (this.error.code === "NOT_FOUND" && this.saver.progress.state === "saved")
+                    this.#stored = this.value = undefined;
             }
         }
         this.#tell();

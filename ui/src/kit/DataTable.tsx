@@ -16,6 +16,7 @@ import {
 import { Icon } from "./Icon";
 import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
+import { say, spokenText, useToldResult } from "./say";
 import { choose, type Selection } from "./selection";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
@@ -83,9 +84,15 @@ const TableRow = memo(function TableRow<Row>({
     isActive,
     check,
 }: RowProps<Row>) {
+    const element = useRef<HTMLDivElement>(null);
+    // Without a name of its own it isn't read when it becomes the active one. It needs it from the beginning.
+    useLayoutEffect(() => {
+        if (element.current) element.current.ariaLabel = spokenText(element.current);
+    });
     return (
         // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row
         <div
+            ref={element}
             role="row"
             id={id}
             className="vm-data__row"
@@ -178,6 +185,7 @@ export function DataTable<Row extends { id: string }>({
     const prefix = useId();
     const area = useRef<HTMLDivElement>(null);
     useKeptScroll(area, label);
+    useToldResult(area, `${label}: ${rows.length}`);
     const sorted = useMemo(() => {
         const by = columns.find(({ key }) => key === sorting?.key)?.sort;
         if (!by) return rows;
@@ -336,9 +344,11 @@ export function DataTable<Row extends { id: string }>({
                                 {sort ? (
                                     <button
                                         type="button"
-                                        onClick={() =>
-                                            onSort({ key, descending: isSorted && !sorting?.descending })
-                                        }
+                                        onClick={() => {
+                                            const descending = isSorted && !sorting?.descending;
+                                            onSort({ key, descending });
+                                            say(`${title}: ${descending ? "descendente" : "ascendente"}`);
+                                        }}
                                         onKeyDown={(event) => event.stopPropagation()}
                                     >
                                         {title}

@@ -4,15 +4,25 @@ import { dismissNotice, holdNotices, type NoticeItem, useNotices } from "../hook
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
+import { say, spokenText } from "../kit/say";
 import "./notices.css";
 
+// One that moves, as into a dialog that opens, is told once.
+let lastTold = 0;
+
 function Toast({ id, tone, title, body, action }: NoticeItem) {
+    const element = useRef<HTMLDivElement>(null);
+    useEffect(() => {
+        if (id <= lastTold || !element.current) return;
+        lastTold = id;
+        say(spokenText(element.current), id);
+    }, [id]);
     function act() {
         dismissNotice(id);
         action?.run();
     }
     return (
-        <div className="vm-toast">
+        <div ref={element} className="vm-toast" data-told>
             <Notice
                 tone={tone}
                 title={title}
@@ -72,8 +82,6 @@ function List({ label, className, items }: { label: string; className: string; i
             ref={useWayBack(items)}
             className={className}
             aria-label={label}
-            aria-live="polite"
-            aria-relevant="additions"
             // A click here takes nobody's caret away.
             onMouseDown={(event) => {
                 if ((event.target as Element).closest("button")) event.preventDefault();

@@ -98,7 +98,7 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
         setLast(result);
         notify.ok(
             "Conexión correcta",
-            `${labelOf(aiTiers, result.model)} respondió en ${result.latency_ms} ms.`,
+            `${config.label} (${labelOf(aiTiers, result.model)}) respondió en ${result.latency_ms} ms.`,
         );
     }
     function closeKey() {

@@ -18,7 +18,8 @@ import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
 import { forgetUnread } from "../../kit/unread";
-import { aiProviderKinds, aiTasks } from "../../labels/ai";
+import { aiProviderKinds, aiTasks, aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 import { ProviderEditor } from "./ProviderEditor";
 import { formOf, newForm, PROVIDER_FORM, type ProviderForm } from "./providerForm";
@@ -172,7 +173,7 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
                     onChange={(id) => assign.run(route.task, id)}
                 />
             </td>
-            <td className="mono">{route.model ?? "—"}</td>
+            <td>{route.model ? labelOf(aiTiers, route.model) : "—"}</td>
             <td className="muted">{stateOf(route)}</td>
         </tr>
     );

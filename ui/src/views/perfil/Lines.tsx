@@ -132,7 +132,7 @@ function row(line: EditorialLine) {
         audiences[line.audience],
         line.keywords.slice(0, 5).join(", "),
         line.pubmed_queries.length > 0 && `${line.pubmed_queries.length} búsqueda(s) de PubMed`,
-        line.cadence_days > 0 && `cada ${line.cadence_days} días`,
+        line.cadence_days > 0 && (line.cadence_days === 1 ? "cada día" : `cada ${line.cadence_days} días`),
     ];
     return {
         title: (

@@ -13,6 +13,7 @@ import { Input, Select } from "../../kit/Field";
 import { focusNextEntry } from "../../kit/focus";
 import { count, formatDate } from "../../kit/format";
 import { inForce } from "../../kit/inForce";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
@@ -140,7 +141,7 @@ function OfKind({ kind, items }: { kind: EditorialMemoryKind; items: EditorialMe
     return (
         <section aria-label={memoryKinds[kind]}>
             <h3>{memoryKinds[kind]}</h3>
-            <ul>
+            <ul ref={oneStop}>
                 {(showsAll ? items : items.slice(0, FIRST_SHOWN)).map((item) => (
                     <Remembered
                         key={item.id}

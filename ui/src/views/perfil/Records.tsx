@@ -8,6 +8,7 @@ import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { takeFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { SidePanel, SplitPane } from "../../kit/SplitPane";
@@ -158,7 +159,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             items.length === 0 ? (
                                 !isOpen && <Notice title={none.title} body={none.body} />
                             ) : (
-                                <ul>
+                                <ul ref={oneStop}>
                                     {items.map((item) => {
                                         const { title, details, removal: removalLabel } = row(item);
                                         return (

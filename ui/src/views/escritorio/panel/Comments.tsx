@@ -9,6 +9,7 @@ import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { TextArea } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
+import { oneStop } from "../../../kit/listStops";
 import { Section } from "../../../kit/Section";
 import { Checkbox } from "../../../kit/Toggle";
 import { scriptBlocks } from "../../../labels/scripts";
@@ -117,7 +118,7 @@ export function Comments() {
     return (
         <Section title={`Abiertos (${pending.length})`}>
             {pending.length === 0 && <p className="muted">No hay comentarios pendientes.</p>}
-            <ul className="desk-entries">
+            <ul ref={oneStop} className="desk-entries">
                 {[...pending, ...resolved].map((comment) => (
                     <Comment key={comment.id} comment={comment} />
                 ))}

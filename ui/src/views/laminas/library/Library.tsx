@@ -3,6 +3,7 @@ import type { DeckSummary, DeckTemplateSummary, SlidePresets } from "../../../ap
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { useAction } from "../../../hooks/useAction";
+import { useFirst } from "../../../hooks/useFirst";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
@@ -71,7 +72,7 @@ function Templates() {
                             composiciones.
                         </p>
                     ) : (
-                        <ul className="vm-list">
+                        <ul ref={oneStop} className="vm-list">
                             {all.map((template) => (
                                 <li key={template.id} className="vm-list__item">
                                     <p className="decks__name">
@@ -104,6 +105,26 @@ function Templates() {
                 Se eliminará «{removed?.name}». Los mazos hechos con ella no cambian.
             </ConfirmDialog>
         </Panel>
+    );
+}
+
+const FIRST = 100;
+
+type DecksProps = Omit<RowProps, "deck"> & { decks: DeckSummary[] };
+
+function Decks({ decks, ...rest }: DecksProps) {
+    const { shown, more } = useFirst("mazos", decks, FIRST);
+    return (
+        <>
+            <Panel flush>
+                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
+                    {shown.map((deck) => (
+                        <Row key={deck.id} deck={deck} {...rest} />
+                    ))}
+                </ul>
+            </Panel>
+            {more && <p>{more}</p>}
+        </>
     );
 }
 
@@ -155,18 +176,7 @@ export function Library({ presets, onOpen }: Props) {
                                 }
                             />
                         ) : (
-                            <Panel flush>
-                                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
-                                    {all.map((deck) => (
-                                        <Row
-                                            key={deck.id}
-                                            deck={deck}
-                                            onOpen={onOpen}
-                                            onRemove={setRemoved}
-                                        />
-                                    ))}
-                                </ul>
-                            </Panel>
+                            <Decks decks={all} onOpen={onOpen} onRemove={setRemoved} />
                         )
                     }
                 </Loaded>

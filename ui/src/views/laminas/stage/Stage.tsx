@@ -93,7 +93,8 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
         if (event.key === "Escape") editor.select(slide.id);
         else if (event.key === "Enter") editor.write();
         else if (event.key === "Delete" || event.key === "Backspace") {
-            if (!element.locked) editor.removeElement(element.id);
+            // Held for too long, it would remove the next ones too, since they get the focus.
+            if (!element.locked && !event.repeat) editor.removeElement(element.id);
         } else if (pushed) editor.setFrame(element.id, pushed);
         else return;
         event.preventDefault();
