@@ -318,4 +318,20 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     await start.press("Enter");
     await dialog.getByText("hay 1 archivo de una exportación incompleta").waitFor();
     await expectAccessible(page);
+    await page.unroute("**/rpc/**");
+    await press("Escape");
+    await dialog.waitFor({ state: "detached" });
+
+    // What the author declares may stand on a slide: until it can be read, nothing leaves.
+    await page.route("**/rpc/**", (route) =>
+        route.request().postData()?.includes("store.conflicts")
+            ? route.fulfill({ json: { ok: false, error: { code: "IO", message: "El disco no responde." } } })
+            : route.continue(),
+    );
+    await button("Exportar").press("Enter");
+    await dialog.getByText("El disco no responde.").waitFor();
+    expect(await start.count()).toBe(0);
+    await page.unroute("**/rpc/**");
+    await dialog.getByRole("button", { name: "Reintentar" }).press("Enter");
+    await start.waitFor();
 });

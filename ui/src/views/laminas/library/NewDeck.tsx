@@ -47,6 +47,12 @@ async function applyBrand(deck: Deck) {
     }
 }
 
+async function discard(piece: string, deck: string | undefined) {
+    if (deck) await rpc("slides.deck_delete", { id: deck });
+    await rpc("editorial.publication_set_status", { piece_id: piece, status: "ARCHIVED" });
+    await rpc("editorial.publication_delete", { piece_id: piece });
+}
+
 type Props = {
     presets: SlidePresets;
     templates: DeckTemplateSummary[];
@@ -82,15 +88,23 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             origin_kind: "SCRIPT",
             origin_id: script.id,
         });
-        const { deck } = await makeCarouselDeck(piece.id, {
-            format_id: format.id,
-            custom_format: format.id === OWN ? format : undefined,
-            theme_id: theme === BRAND ? undefined : theme,
-        });
-        await rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: deck.id });
+        let made: Deck | undefined;
+        try {
+            const { deck } = await makeCarouselDeck(piece.id, {
+                format_id: format.id,
+                custom_format: format.id === OWN ? format : undefined,
+                theme_id: theme === BRAND ? undefined : theme,
+            });
+            made = deck;
+            await rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: deck.id });
+        } catch (failure) {
+            // Whoever tries again would have each of them twice.
+            await discard(piece.id, made?.id).catch(() => {});
+            throw failure;
+        }
         set({ title: "", script: "" });
         notify.ok("Mazo creado con el texto del guion", "Su texto está también en Publicaciones.");
-        onCreated(deck.id);
+        onCreated(made.id);
     }
 
     const create = useAction(
