@@ -268,6 +268,12 @@ test("keeps the page to itself", async () => {
         const link = document.createElement("a");
         link.href = "https://example.org/";
         link.click();
+        // There is no other window in which it could open.
+        const pause = () => new Promise((goOn) => setTimeout(goOn, 20));
+        const ideas = () => document.querySelector("nav a[href='/ideas']");
+        while (!ideas()) await pause();
+        ideas()?.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true }));
+        while (location.pathname !== "/ideas") await pause();
         return {
             localServer: await answers(`${data.local_base_url}/health`),
             otherServer: await answers(`${data.local_base_url.replace("127.0.0.1", "localhost")}/health`),

@@ -98,6 +98,12 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     ]);
     await expectAccessible(page);
 
+    // Whoever begins to write on a chosen component writes into it, and gets into no other view.
+    await page.getByRole("button", { name: /^Figura 4/ }).focus();
+    await page.keyboard.type("Gramos de sal");
+    expect(await page.getByLabel("Texto alternativo").inputValue()).toBe("Gramos de sal");
+    await page.getByLabel("Texto alternativo").fill("");
+
     // A photo that is still on its way isn't called missing.
     let bring = () => {};
     await page.route("**/media/**", async (route) => {
