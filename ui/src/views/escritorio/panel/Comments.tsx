@@ -34,8 +34,8 @@ export function NewComment() {
             block_id: isOnBlock ? block : undefined,
         });
         setText(insteadOf(text, ""));
-        // The button has nothing more to add: the writer goes on where he was.
-        if (!isReadOnly) sheet.current?.focus();
+        // The button has nothing more to add: the writer goes on where he was, unless he writes already.
+        if (!isReadOnly && !document.activeElement?.matches("input, textarea")) sheet.current?.focus();
     });
     return (
         <Section title="Nuevo comentario">
