@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
 import { Button, IconButton } from "./Button";
 import { names } from "./names";
 import { pushDialog } from "./overlays";
@@ -14,7 +15,8 @@ const CONTROLS = "a, button, input, select, textarea, [tabindex]";
 
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
-// A modal dialog for as long as it is rendered. The focus returns to where it was.
+// A modal dialog for as long as it is rendered. The focus returns to where it was. It stands outside of what opened it,
+// whose styles, such as those for the buttons of a card, mean nothing to it.
 export function Modal({ onClose, children, ...rest }: ModalProps) {
     const dialog = useRef<HTMLDialogElement>(null);
     const opener = useRef(lastFocused);
@@ -35,7 +37,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             if (isLost && opener.current instanceof HTMLElement) opener.current.focus();
         };
     }, []);
-    return (
+    return createPortal(
         <dialog
             {...rest}
             ref={dialog}
@@ -50,7 +52,8 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             onClose={() => dialog.current?.open === false && onClose()}
         >
             {children}
-        </dialog>
+        </dialog>,
+        document.body,
     );
 }
 

@@ -1,3 +1,6 @@
+import { lendFocus } from "./focus";
+import { keepInSight } from "./keepInSight";
+
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
 type Stop = { at: HTMLElement; around: HTMLElement[]; others: HTMLElement[] };
 
@@ -60,6 +63,7 @@ export function keepFocus() {
     let interrupted: HTMLElement | undefined;
     let isPlanned = false;
     let isTabbing = false;
+    const sight = keepInSight();
 
     function plan(pause: number) {
         if (isPlanned) return;
@@ -67,6 +71,7 @@ export function keepFocus() {
         setTimeout(() => {
             isPlanned = false;
             if (document.activeElement === document.body) goOn();
+            else sight.show();
         }, pause);
     }
     function goOn() {
@@ -80,10 +85,11 @@ export function keepFocus() {
         }
         const rest = lastKey + PAUSE - performance.now();
         if (rest > 0) plan(rest);
-        else stops.map(wayOn).find(Boolean)?.focus();
+        else lendFocus(stops.map(wayOn).find(Boolean));
     }
     function onKeyDown({ key }: KeyboardEvent) {
         isTabbing = key === "Tab";
+        lendFocus(undefined);
         if (lastKey !== undefined || ["Enter", " "].includes(key)) lastKey = performance.now();
     }
     function remember({ target }: FocusEvent) {
@@ -92,6 +98,7 @@ export function keepFocus() {
         const element = target as HTMLElement;
         if ((isTabbing || lastKey !== undefined) && element.matches("input, textarea"))
             element.scrollIntoView({ block: "nearest", inline: "nearest" });
+        sight.hold(element);
         const stop = stopAt(element);
         stops = [stop, ...stops.filter(({ around }) => around.at(-1) !== stop.around.at(-1)).slice(0, 2)];
     }

@@ -8,6 +8,7 @@ import { Badge, type BadgeTone } from "../kit/Badge";
 import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
+import { isCovered } from "../kit/overlays";
 import { Progress } from "../kit/Progress";
 import { labelOf } from "../labels/codes";
 import { jobStates } from "../labels/jobs";
@@ -75,7 +76,8 @@ export function JobsPanel({ button, onClose }: Props) {
     const shown = all.filter((job, index) => index < MOST_SHOWN || isActive(job));
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-        if (event.key !== "Escape" || document.querySelector("dialog[open]")) return;
+        if (event.key !== "Escape" || isCovered()) return;
+        event.preventDefault();
         // Nothing has the focus after a button was pressed that went away with the job's state.
         const focused = document.activeElement;
         if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
@@ -88,14 +90,19 @@ export function JobsPanel({ button, onClose }: Props) {
     });
     useEffect(() => {
         const listening = new AbortController();
-        window.addEventListener("keydown", (event) => onKeyDown(event), listening);
+        // Before the view below, which may have the key for itself.
+        window.addEventListener("keydown", (event) => onKeyDown(event), {
+            signal: listening.signal,
+            capture: true,
+        });
         for (const type of ["mousedown", "focusin"])
             window.addEventListener(type, (event) => onLeave(event), listening);
         return () => listening.abort();
     }, []);
 
     return (
-        <section className="jobs-panel" aria-label="Tareas" ref={panel}>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+        <section className="jobs-panel" aria-label="Tareas" ref={panel} tabIndex={0}>
             {shown.length === 0 ? (
                 <p className="jobs-none">
                     No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso

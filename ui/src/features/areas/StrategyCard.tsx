@@ -9,6 +9,7 @@ import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { Disclosure } from "../../kit/Disclosure";
 import { Input, TextArea } from "../../kit/Field";
 import { count, formatDate } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
@@ -16,7 +17,6 @@ import { Switch } from "../../kit/Toggle";
 import { providerOutcomes, strategyOrigins, strategyPurposes } from "../../labels/areas";
 import { labelOf } from "../../labels/codes";
 import { useTaskRoutes } from "../ai/providers";
-import { Disclosure } from "./Disclosure";
 import "./areas.css";
 
 const LONGEST_WINDOW = 3650;
@@ -207,6 +207,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     error={days === null && "Entre 1 y 3.650 días."}
                     value={search.days}
                     onChange={({ target }) => form.set({ days: target.value })}
+                    onEnter={() => isChanged && days !== null && !isBusy && save.run()}
                 />
                 <div className="vm-row">
                     <Button

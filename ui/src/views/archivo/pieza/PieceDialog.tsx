@@ -64,6 +64,7 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
                 />
             </FieldsOf>
             <ProjectField
+                isFiled
                 hint={piece.session_id ? "Se queda donde está su grabación." : undefined}
                 disabled={change.busy || Boolean(piece.session_id)}
                 value={piece.project_id}

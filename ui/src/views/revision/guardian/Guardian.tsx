@@ -5,7 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useIsRunning } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
-import { Select } from "../../../kit/Field";
+import { Combobox } from "../../../kit/Combobox";
 import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
@@ -91,14 +91,15 @@ function Automatic({ overview: { settings }, refresh }: Props) {
                     checked={settings.auto_check}
                     onCheckedChange={(checked) => change.run({ auto_check: checked })}
                 />
-                <Select
-                    className="guardian-frequency"
-                    label="Frecuencia"
-                    options={frequencies}
-                    disabled={!settings.auto_check}
-                    value={String(settings.interval_hours)}
-                    onChange={({ target }) => change.run({ interval_hours: Number(target.value) })}
-                />
+                <div className="guardian-frequency">
+                    <Combobox
+                        label="Frecuencia"
+                        options={frequencies}
+                        disabled={!settings.auto_check}
+                        value={String(settings.interval_hours)}
+                        onChange={(hours) => change.run({ interval_hours: Number(hours) })}
+                    />
+                </div>
             </div>
         </Panel>
     );
