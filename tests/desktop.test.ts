@@ -194,8 +194,10 @@ test("a field undoes its own letters, and Escape closes what was opened last", a
         while (!find("Nuevo proyecto")) await new Promise(requestAnimationFrame);
         find("Nuevo proyecto")?.click();
     });
-    await page.press("s a l space u n o Control+z");
-    expect(await focused()).toEqual(["Nombre", "sal"]);
+    await page.press("s dead_acute a l space u n o Control+z");
+    expect(await focused()).toEqual(["Nombre", "sál"]);
+    await page.press("Control+z");
+    expect(await focused()).toEqual(["Nombre", ""]);
     await page.press("Control+y Tab Tab Tab Return");
     expect((await focused())[0]).toMatch(/^\d+ \p{L}+ \d+$/u);
     await page.press("Escape");

@@ -185,6 +185,14 @@ test("what two windows write into one deck stays, as does the last word before o
                 .sort(),
         )
         .toEqual(["En Cita", "En Portada a tiempo"]);
+
+    // The slide that is open when one comes stays the one that is moved.
+    const order = async () => (await backend.call("slides.deck_get", { id })).slides.map(({ name }) => name);
+    const before = await order();
+    await second.reload();
+    await second.locator("[data-slide]").first().focus();
+    for (let time = 0; time < 2; time++) await second.keyboard.press("Shift+PageDown");
+    await expect.poll(order).toEqual(before.toReversed());
 });
 
 test("a carousel's text becomes a deck of its piece, which needs its signature", {

@@ -207,6 +207,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     error={days === null && "Entre 1 y 3.650 días."}
                     value={search.days}
                     onChange={({ target }) => form.set({ days: target.value })}
+                    onEnter={() => isChanged && days !== null && !isBusy && save.run()}
                 />
                 <div className="vm-row">
                     <Button
