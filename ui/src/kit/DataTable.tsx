@@ -13,6 +13,7 @@ import {
     useRef,
     useState,
 } from "react";
+import { catchFocus } from "./focus";
 import { Icon } from "./Icon";
 import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
@@ -197,6 +198,12 @@ export function DataTable<Row extends { id: string }>({
     }, [rows, columns, sorting]);
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    // Whoever comes back from what a row has opened goes on there.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => {
+        if (active >= 0) catchFocus(area.current);
+    }, []);
 
     // Whoever works through the rows goes on beside one that has gone.
     const lastOrder = useRef(order);
