@@ -27,6 +27,7 @@ export async function openPage(backend: Backend, path = "/", { token }: { token?
         reducedMotion: "reduce",
         locale: "es-ES",
     });
+    await context.addInitScript(hear);
     const page = await context.newPage();
     page.on("pageerror", (error) => {
         throw error;
@@ -37,6 +38,29 @@ export async function openPage(backend: Backend, path = "/", { token }: { token?
         );
     await page.goto(backend.page(path));
     return page;
+}
+
+// What a screen reader is told stands where no locator finds it.
+function hear() {
+    const heard: string[] = [];
+    const attach = Element.prototype.attachShadow;
+    Element.prototype.attachShadow = function (options) {
+        const root = attach.call(this, options);
+        new MutationObserver((changes) => {
+            for (const { addedNodes } of changes)
+                for (const node of addedNodes)
+                    if (node instanceof HTMLParagraphElement) heard.push(node.textContent);
+        }).observe(root, { childList: true, subtree: true });
+        return root;
+    };
+    Object.assign(window, { heard });
+}
+
+// Gives a function for all that has been told since.
+export async function listen(page: Page) {
+    const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard);
+    const before = (await heard()).length;
+    return async () => (await heard()).slice(before);
 }
 
 export async function expectAccessible(page: Page) {

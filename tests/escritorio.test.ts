@@ -188,5 +188,10 @@ test("a script is found wherever it stands among thousands", { timeout: 120_000 
     await page.goto(backend.page("/revision"));
     await page.getByLabel("Buscar una pieza o un guion").fill("primero");
     await page.getByText("Guion primero").waitFor();
+
+    await backend.call("library.onboarding_complete", {});
+    await page.goto(backend.page("/"));
+    await page.getByLabel("Buscar guion").fill("primero");
+    await page.getByRole("link", { name: "Guion primero" }).waitFor();
     await page.close();
 });

@@ -20,6 +20,38 @@ afterAll(async () => {
 
 const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
 
+let piece: string | undefined;
+// The address of one that is being edited, made when it is first needed.
+async function editedPiece() {
+    if (piece) return piece;
+    const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    await page.goto(backend.page(`/montaje?sesion=${session.id}`));
+    await press("Crear pieza");
+    await page.getByLabel("Título", { exact: true }).fill("Menos sal");
+    await page.keyboard.press("Enter");
+    await page.getByRole("tab", { name: "Añadir" }).waitFor();
+    piece = page.url();
+    return piece;
+}
+const addToPiece = (kind: string) => async () => {
+    await page.goto(await editedPiece());
+    await press(kind);
+};
+
+async function openDeck() {
+    const { id } = await backend.call("slides.deck_create", { title: "Sal", format_id: "CAROUSEL_4X5" });
+    await page.goto(backend.page(`/laminas?mazo=${id}`));
+    await press("Añadir la primera lámina");
+    await page.getByRole("dialog").getByRole("button", { name: "En blanco" }).click();
+}
+const addToSlide = (kind: string) => async () => {
+    await openDeck();
+    await page
+        .getByRole("toolbar", { name: "Añadir componentes" })
+        .getByRole("button", { name: kind, exact: true })
+        .click();
+};
+
 // How each form is reached that asks for a day, a number or anything else that has a form of its own.
 const forms: Record<string, () => Promise<unknown>> = {
     "/perfil": async () => {},
@@ -33,13 +65,35 @@ const forms: Record<string, () => Promise<unknown>> = {
         await press("Nuevo mazo");
         await page.getByLabel("Formato").selectOption("Otra relación de aspecto…");
     },
+    "/laminas, forma": addToSlide("Forma"),
+    "/laminas, texto": addToSlide("Texto"),
+    "/laminas, gráfico": async () => {
+        await addToSlide("Gráfico")();
+        await press("Empezar a introducir datos");
+    },
+    "/laminas, tema": async () => {
+        await openDeck();
+        await page.getByRole("tab", { name: "Tema" }).click();
+    },
     "/ideas": async () => {
+        await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
         await press("Lunares");
         await press("Posponer");
     },
-    "/publicaciones?nueva=x": () => page.getByText("Ajustar el límite").click(),
+    "/novedades": async () => {
+        await backend.call("library.focus_area_save", {
+            label: "Corazón",
+            mesh_uis: [],
+            keywords: ["heart"],
+            include_guidelines: false,
+        });
+        await page.getByRole("tab", { name: "Mis áreas" }).click();
+        await page.getByText(/^Estrategias de búsqueda \(/).click();
+        await page.getByText("Ver y cambiar la consulta").first().click();
+    },
     "/publicaciones": async () => {
-        await page.getByRole("link", { name: "Post de X sin título" }).first().click();
+        const { piece } = await backend.call("editorial.publication_create", { kind: "POST_X" });
+        await page.goto(backend.page(`/publicaciones?pieza=${piece.id}`));
         await page.getByText("Ajustar el límite").click();
     },
     "/revision?vista=fuentes": async () => {
@@ -55,41 +109,45 @@ const forms: Record<string, () => Promise<unknown>> = {
         await page.goto(backend.page(`/escritorio?guion=${id}`));
         await page.getByText("El pan tiene sal.").click();
     },
-    "/escritorio?limites": async () => {
+    "/escritorio, límites": async () => {
         const { id } = storeScript(backend.dataDir, "Agua", [["El agua no tiene sal."]]);
         await page.goto(backend.page(`/escritorio?guion=${id}`));
         await page.getByRole("tab", { name: "Salidas" }).click();
         await press("Configurar límites por plataforma");
     },
-    "/montaje": async () => {
+    "/montaje, corte": async () => {
         const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
-        await page.goto(backend.page(`/montaje?sesion=${session.id}`));
-        await press("Crear pieza");
-        await page.getByLabel("Título", { exact: true }).fill("Menos sal");
-        await page.keyboard.press("Enter");
-        await press("Máscara");
+        await page.goto(backend.page(`/montaje?sesion=${session.id}&vista=transcripcion`));
+        await page.getByRole("region", { name: "Transcripción" }).focus();
+        for (const key of ["ArrowDown", "ArrowRight", "Shift+ArrowRight", "Delete"])
+            await page.keyboard.press(key);
+        await page.getByText("2015,").first().click();
+    },
+    "/montaje, subtítulo": addToPiece("Subtítulo"),
+    "/montaje, zoom": addToPiece("Zoom"),
+    "/montaje, región": addToPiece("Región"),
+    "/montaje, máscara": addToPiece("Máscara"),
+    "/montaje, imagen": async () => {
+        await page.goto(await editedPiece());
+        await page.getByRole("tab", { name: "Elementos" }).click();
+        await press(/^Cámara/);
+        await page.getByLabel("Recortar la imagen").click();
+        await page.getByLabel("En un recuadro").click();
     },
 };
 
-const fields = ".vm-parsed .vm-input:enabled, input[inputmode]:enabled";
+const nameOf = (field: Locator) => field.evaluate((it: HTMLInputElement) => it.labels?.[0]?.textContent);
 
-// What a field shows once it is left, and whether it says that it can't take that.
-async function leave(field: Locator, text: string) {
-    await field.fill(text);
-    await field.press("Tab");
-    // Some show what is stored, which takes a moment.
-    await expect
-        .poll(async () => meansTheSame(await field.inputValue(), text), { timeout: 3_000 })
-        .toBe(true);
-    return {
-        shown: await field.inputValue(),
-        isRefused: (await field.getAttribute("aria-invalid")) === "true",
-    };
-}
-
-const meanings = [readNumber, readDay, parseTimecode, (text: string) => text];
+const meanings = [readNumber, readDay, parseTimecode, (text: string) => text.toLowerCase()];
 const meansTheSame = (one: string, other: string) =>
     meanings.some((read) => read(one) !== null && read(one) === read(other));
+
+async function expectShown(field: Locator, text: string) {
+    // Some show what is stored, which takes a moment.
+    await expect
+        .poll(() => field.inputValue(), { timeout: 3_000, message: `${text} in ${await nameOf(field)}` })
+        .toSatisfy((shown: string) => meansTheSame(shown, text));
+}
 
 test.each(Object.entries(forms))(
     "what is typed in %s is taken as it is, or refused where it stands",
@@ -97,22 +155,25 @@ test.each(Object.entries(forms))(
         timeout: 120_000,
     },
     async (address, open) => {
-        if (address === "/ideas")
-            await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
-        await page.goto(new URL(address, backend.url).href);
+        await page.goto(new URL(address.split(",")[0], backend.url).href);
         await open();
-        await page.locator(fields).first().waitFor();
-        const count = await page.locator(fields).count();
-        for (let index = 0; index < count; index++) {
-            const field = page.locator(fields).nth(index);
+        const all = page.locator(".vm-parsed .vm-input:enabled, input[inputmode]:enabled");
+        await all.first().waitFor();
+        const fields = await all.all();
+        for (const field of fields) {
             const before = await field.inputValue();
-            for (const text of ["quince", "12.500", "2026-03-05", "7"]) {
-                const { shown, isRefused } = await leave(field, text);
-                const name = `${await field.evaluate((it: HTMLInputElement) => it.labels?.[0]?.textContent)}: ${text}`;
-                expect(meansTheSame(shown, text), `${name} became ${shown}`).toBe(true);
-                expect(isRefused || readNumber(text) !== null || readDay(text) !== null, name).toBe(true);
+            for (const text of ["12.500", "2026-03-05", "7", before]) {
+                await field.fill(text);
+                await field.press("Tab");
+                await expectShown(field, text);
             }
-            await leave(field, before);
+        }
+        // None takes the place of another.
+        for (const field of fields) await field.fill("quince");
+        await page.keyboard.press("Tab");
+        for (const field of fields) {
+            await expectShown(field, "quince");
+            expect(await field.getAttribute("aria-invalid"), `${await nameOf(field)}`).toBe("true");
         }
     },
 );

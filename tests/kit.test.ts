@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { Backend } from "./backend";
-import { closeBrowser, expectAccessible, openPage } from "./browser";
+import { closeBrowser, expectAccessible, listen, openPage } from "./browser";
 
 let backend: Backend;
 let page: Page;
@@ -137,15 +137,56 @@ test("a list of thousands is one stop for the keyboard, and keeps the row that w
 test("cards move between columns without a mouse", async () => {
     await open("Listas");
     await page.getByRole("button", { name: "Mover Sal oculta" }).focus();
+    const told = await listen(page);
     await press("Space");
-    const told = () =>
-        page.evaluate(() => [...document.querySelectorAll("[role=status]")].map((it) => it.textContent));
     await expect.poll(told).toContain("Has cogido Sal oculta.");
     await press("ArrowRight");
     await expect.poll(told).toContain("Sal oculta está en Guion.");
     await press("Space");
     await page.getByRole("region", { name: "Guion" }).getByText("Sal oculta").waitFor();
     await page.getByRole("region", { name: "Ideas" }).getByText("Sal oculta").waitFor({ state: "detached" });
+});
+
+test("what changes is told once, and by name", async () => {
+    await open("Avisos y estados");
+    const told = await listen(page);
+    await page.getByRole("button", { name: "Hecho", exact: true }).click();
+    await expect.poll(told).toEqual(["Clave guardada. No se volverá a mostrar."]);
+    await open("Listas");
+    const search = page.getByRole("textbox", { name: "Filtrar fuentes" });
+    await search.pressSequentially("sal", { delay: 50 });
+    const left = await page.getByRole("grid", { name: "Fuentes" }).getAttribute("aria-rowcount");
+    await expect.poll(told).toEqual([expect.any(String), `Fuentes: ${Number(left) - 1}`]);
+    await search.fill("nada se llama así");
+    await expect.poll(async () => (await told()).at(-1)).toBe("Fuentes: 0");
+    await open("Valores");
+    await page.getByRole("textbox", { name: "Tamaño" }).fill("99");
+    await press("Tab");
+    await expect.poll(async () => (await told()).at(-1)).toBe("Tamaño: Entre 0 y 20.");
+    await page.getByRole("button", { name: "Nuevo proyecto" }).press("Enter");
+    const dialog = page.getByRole("dialog");
+    await dialog.getByRole("textbox", { name: "Empieza el" }).fill("nunca");
+    await press("Tab");
+    await expect.poll(async () => (await told()).at(-1)).toBe("Empieza el: Escribe un día, como 1/3/2026.");
+});
+
+test("a row says what it is and where it stands", async () => {
+    await open("Listas");
+    const row = page
+        .getByRole("region", { name: "Fuentes por orden de llegada" })
+        .getByRole("button")
+        .first();
+    await row.focus();
+    await press("ArrowDown");
+    const description = await page.evaluate(() => {
+        const id = document.activeElement?.getAttribute("aria-describedby") ?? "";
+        return document.getElementById(id)?.textContent;
+    });
+    expect(description).toMatch(/^2 de \d+$/);
+    await page.getByRole("grid", { name: "Fuentes" }).press("ArrowDown");
+    const active = await page.getByRole("grid", { name: "Fuentes" }).getAttribute("aria-activedescendant");
+    expect(await page.locator(`[id="${active}"]`).getAttribute("aria-label")).toMatch(/\. /);
+    await expectAccessible(page);
 });
 
 test("values are read as people write them", async () => {

@@ -98,6 +98,12 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     ]);
     await expectAccessible(page);
 
+    // Whoever begins to write on a chosen component writes into it, and gets into no other view.
+    await page.getByRole("button", { name: /^Figura 4/ }).focus();
+    await page.keyboard.type("Gramos de sal");
+    expect(await page.getByLabel("Texto alternativo").inputValue()).toBe("Gramos de sal");
+    await page.getByLabel("Texto alternativo").fill("");
+
     // A photo that is still on its way isn't called missing.
     let bring = () => {};
     await page.route("**/media/**", async (route) => {
@@ -179,6 +185,14 @@ test("what two windows write into one deck stays, as does the last word before o
                 .sort(),
         )
         .toEqual(["En Cita", "En Portada a tiempo"]);
+
+    // The slide that is open when one comes stays the one that is moved.
+    const order = async () => (await backend.call("slides.deck_get", { id })).slides.map(({ name }) => name);
+    const before = await order();
+    await second.reload();
+    await second.locator("[data-slide]").first().focus();
+    for (let time = 0; time < 2; time++) await second.keyboard.press("Shift+PageDown");
+    await expect.poll(order).toEqual(before.toReversed());
 });
 
 test("a carousel's text becomes a deck of its piece, which needs its signature", {
@@ -312,4 +326,20 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     await start.press("Enter");
     await dialog.getByText("hay 1 archivo de una exportación incompleta").waitFor();
     await expectAccessible(page);
+    await page.unroute("**/rpc/**");
+    await press("Escape");
+    await dialog.waitFor({ state: "detached" });
+
+    // What the author declares may stand on a slide: until it can be read, nothing leaves.
+    await page.route("**/rpc/**", (route) =>
+        route.request().postData()?.includes("store.conflicts")
+            ? route.fulfill({ json: { ok: false, error: { code: "IO", message: "El disco no responde." } } })
+            : route.continue(),
+    );
+    await button("Exportar").press("Enter");
+    await dialog.getByText("El disco no responde.").waitFor();
+    expect(await start.count()).toBe(0);
+    await page.unroute("**/rpc/**");
+    await dialog.getByRole("button", { name: "Reintentar" }).press("Enter");
+    await start.waitFor();
 });

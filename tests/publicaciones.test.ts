@@ -163,6 +163,23 @@ test("whatever was typed is there, however one leaves", { timeout: 60_000 }, asy
     expect((await stored()).piece.id).toBe(piece.id);
 });
 
+test("a question about a part goes with it when another window removes that", async () => {
+    await goTo("/publicaciones?nueva=hilo");
+    const second = field("Texto de Elemento 2");
+    await second.fill("Sobra");
+    await expect.poll(texts).toContain("Sobra");
+    await button("Eliminar Elemento 2").click();
+    const question = page.getByRole("dialog", { name: "¿Eliminar Elemento 2?" });
+    await question.getByText("Sobra").waitFor();
+    const { script_id, units } = await stored();
+    const script = await backend.call("store.script", { id: script_id });
+    for (const scene of script.scenes) scene.blocks = scene.blocks.filter(({ text }) => text !== "Sobra");
+    script.scenes = script.scenes.filter(({ blocks }) => blocks.length > 0);
+    await backend.call("editorial.script_save", { script });
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await expect.poll(async () => (await texts()).length).toBe(units.length - 1);
+});
+
 test("an AI proposes, and the author decides", { timeout: 120_000 }, async () => {
     const send = async () => {
         const dialog = page.getByRole("dialog", { name: /¿Enviar este texto/ });
@@ -218,6 +235,25 @@ test("an AI proposes, and the author decides", { timeout: 120_000 }, async () =>
     await button("Sustituir el texto").click();
     await page.getByText("No se ha sustituido nada").waitFor();
     await expect.poll(async () => (await texts())[2]).toBe("La tensión puede subir con la sal. Mucho.");
+    await button("Descartar").click();
+
+    // Who looks elsewhere meanwhile pays once, and a proposal that he only closes is still there.
+    const asked = provider.received.length;
+    provider.answer.after = new Promise((resolve) => {
+        goOn = resolve;
+    });
+    await press("Alt+r");
+    await send();
+    await page.getByRole("link", { name: "Ideas", exact: true }).click();
+    await page.getByRole("heading", { name: "Ideas", exact: true }).waitFor();
+    await page.goBack();
+    await section.waitFor();
+    expect(await button("Borrador con IA…").isDisabled()).toBe(true);
+    goOn();
+    await page.getByRole("dialog", { name: "Propuesta de reescritura" }).waitFor();
+    expect(provider.received.length).toBe(asked + 1);
+    await press("Escape");
+    await button("Ver la propuesta").click();
     await button("Descartar").click();
 
     answer({ hooks: ["Menos sal, menos tensión en casa", "El secreto de la sal"] });

@@ -87,7 +87,12 @@ test("the palette finds sections and stored projects without regard to accents",
     await page.keyboard.press("Control+k");
     await page.keyboard.type("zzz");
     await page.getByText("Sin resultados para «zzz».").waitFor();
-    await page.keyboard.press("Escape");
+
+    for (let number = 1; number < 14; number++)
+        await backend.call("projects.create", { name: `Congreso ${number}` });
+    await paletteField().fill("congreso");
+    await page.getByRole("option", { name: "Buscar «congreso» en Archivo" }).click();
+    await page.getByText("13 resultados").waitFor();
 });
 
 test("offline mode shows everywhere at once, whoever switches it", async () => {
@@ -142,7 +147,7 @@ test("the cache can be emptied, and the licenses and a report on this installati
         ["react-dom", "Permission is hereby granted"],
         ["FFmpeg", "GNU LESSER GENERAL PUBLIC LICENSE"],
     ]) {
-        await page.locator("summary", { hasText: name }).press("Enter");
+        await page.getByRole("button", { name }).press("Enter");
         await page.getByLabel(`Licencia de ${name}`).getByText(words).waitFor();
     }
     await expectAccessible(page);

@@ -225,7 +225,9 @@ AiResponse Gateway::send(const std::string& token, const JobHandle& job, Road ro
     job.check_cancelled();
     PendingRequests::Sending sending(*pending, token);
     const PreparedRequest& prepared = sending.request;
-    const std::stop_callback on_cancel(job.token, [&] { sending.stop.request_stop(); });
+    const auto stop = [&] { sending.stop.request_stop(); };
+    const std::stop_callback on_cancel(job.token, stop);
+    const std::stop_callback on_closing(context.closing, stop);
     get_provider(context.database, prepared.provider.id);
     const Judgement judgement = judge(context, *keys, token, prepared);
     require_sendable(prepared, judgement);

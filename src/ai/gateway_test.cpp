@@ -233,6 +233,17 @@ TEST_F(GatewayTest, WhatIsBeingSentStaysAsItIsUntilItIsWithdrawn)
     EXPECT_EQ(server.requests().size(), 1);
 }
 
+TEST_F(GatewayTest, AServiceThatIsSilentHoldsUpNoEndOfTheProgram)
+{
+    reply.end = TestServer::Reply::SILENT;
+    const std::string token = prepare("Un texto").token;
+    authorize(token);
+    auto sending = std::async([&] { return run(token); });
+    wait_for_request();
+    context.announce_end();
+    EXPECT_EQ(sending.get(), ErrorCode::CANCELLED);
+}
+
 TEST_F(GatewayTest, BadAnswersAreDroppedWithoutBeingQuoted)
 {
     using Reply = TestServer::Reply;

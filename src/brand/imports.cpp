@@ -44,13 +44,13 @@ std::optional<std::string> checked_address(const std::optional<std::string>& typ
     return address;
 }
 
-Terms checked_terms(const ImportBeginArgs& args, std::string_view called)
+Terms checked_terms(const ImportBeginArgs& args, std::string_view of_what)
 {
     constexpr std::size_t LONGEST_LICENSE = 200;
     const std::string license(text::trim(args.license));
     if (license.empty())
         throw AppError::invalid_input(fmt::format(
-            "Indica la licencia o la titularidad de {} (por ejemplo «Propio» o «SIL OFL 1.1»).", called));
+            "Indica la licencia o la titularidad {} (por ejemplo «Propio» o «SIL OFL 1.1»).", of_what));
     if (text::length(license) > LONGEST_LICENSE)
         throw AppError::invalid_input("La licencia declarada no puede pasar de 200 caracteres.");
     return {projects::folder_name(args.original_name), license, checked_address(args.source_url)};
@@ -158,12 +158,12 @@ LogoAsset import_logo(AppContext& context, BrandChanges& changes, const Received
 
 UploadTicket begin_font(Uploads& uploads, const ImportBeginArgs& args)
 {
-    return uploads.begin(MOST_FONT_BYTES, FontTerms{checked_terms(args, "la tipografía")});
+    return uploads.begin(MOST_FONT_BYTES, FontTerms{checked_terms(args, "de la tipografía")});
 }
 
 UploadTicket begin_logo(Uploads& uploads, const ImportBeginArgs& args)
 {
-    return uploads.begin(MOST_LOGO_BYTES, LogoTerms{checked_terms(args, "el logotipo")});
+    return uploads.begin(MOST_LOGO_BYTES, LogoTerms{checked_terms(args, "del logotipo")});
 }
 
 }

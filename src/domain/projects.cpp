@@ -126,6 +126,14 @@ Identity update_identity(AppContext& context, const std::string& display_name,
 Project create(AppContext& context, const NewProject& wanted)
 {
     return with_folders(context, wanted, [&](Transaction& transaction, const Project& project) {
+        // Another window may have deleted them meanwhile.
+        const auto require = [&](std::string_view table, const auto& id, std::string_view called) {
+            if (id && !transaction.query_first<std::string>(
+                          fmt::format("SELECT id FROM {} WHERE id = ?", table), *id))
+                throw AppError::not_found(called);
+        };
+        require("editorial_lines", project.line_id, "línea editorial");
+        require("series", project.series_id, "serie");
         return save(context, transaction, project);
     });
 }

@@ -170,6 +170,22 @@ std::vector<std::string> unsupported_figures(std::string_view text, std::string_
     return unsupported;
 }
 
+std::string list_figures(const std::vector<std::string>& figures)
+{
+    constexpr std::size_t THOUSANDS = 3;
+    std::string list;
+    for (std::string figure : figures) {
+        const std::size_t point = figure.rfind('.');
+        const std::size_t end = std::min(figure.find('%'), figure.size());
+        if (point != figure.npos && (end - point - 1 != THOUSANDS || figure.starts_with("0.")))
+            figure[point] = ',';
+        if (end < figure.size())
+            figure.insert(end, " ");
+        list += (list.empty() ? "" : ", ") + figure;
+    }
+    return list;
+}
+
 std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
 {
     const prose::PhraseSearch search(text);

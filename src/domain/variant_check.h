@@ -14,6 +14,8 @@ std::vector<std::string> extract_figures(std::string_view text);
 
 // Those that the reference doesn't have, each once.
 std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference);
+// Such figures as the user writes them: "2,8, 1.299, 40 %".
+std::string list_figures(const std::vector<std::string>& figures);
 
 // The phrases that make the text sound certain. What is part of a doubt or a condition ("siempre que") or
 // stands behind a "no" does not.

@@ -23,6 +23,12 @@ std::string warnings(std::string_view original, std::string_view variant)
     return text::join({found.begin(), found.end()}, "; ");
 }
 
+TEST(VariantCheck, ShowsFiguresAsTheUserWritesThem)
+{
+    EXPECT_EQ(list_figures(extract_figures("Un 3,5%, 1.299 casos, 1.234,5 y 0,125")),
+              "3,5 %, 1.299, 1.234,5, 0,125");
+}
+
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
     EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. COVID-19 y 20%, 2,5-3"),

@@ -176,7 +176,17 @@ void CloudEngine::require_ready(AppContext& context, const std::optional<std::st
                                 const JobHandle& job) const
 {
     relay::address(context);
-    relay::credential(context, {.stop = job.token});
+    try {
+        relay::credential(context, {.stop = job.token});
+    } catch (const AppError& failure) {
+        if (failure.code != ErrorCode::UNSUPPORTED)
+            throw;
+        // Who never stored a key there has nothing to mend in his keychain.
+        throw AppError(ErrorCode::PERMISSION_DENIED,
+                       "No se puede transcribir en la nube: no se ha podido leer la clave de Vellamor Cloud.")
+            .with_detail(failure.text())
+            .with_recovery("Si la guardaste, desbloquea el llavero del sistema y vuelve a intentarlo.");
+    }
 }
 
 Transcription CloudEngine::transcribe(AppContext& context, const TranscriptionRequest& request,

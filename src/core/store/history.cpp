@@ -40,7 +40,7 @@ std::int64_t keep_version(Transaction& transaction, const DocumentKind& kind, co
                                         "SELECT ?, ?, id, ?, ?, {}, ? FROM {} WHERE id = ?",
                                         kind.body, kind.table),
                             new_id(), type, version, summary, now_rfc3339(), id) == 0)
-        throw AppError::not_found(type);
+        throw AppError::not_found(kind.called);
     return version;
 }
 

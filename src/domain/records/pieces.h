@@ -41,6 +41,16 @@ RECORD(ContentPiece, id, project_id, kind, title, status, review_status, script_
        audience, scheduled_for, derived_from_piece_id, tags, created_at, updated_at)
 DOCUMENT(ContentPiece)
 
+// What tells a piece from others with the same title, for lists that show no more of it.
+struct PieceName {
+    std::string id;
+    std::string title;
+    PieceKind kind{};
+    std::optional<Audience> audience;
+    std::string created_at;
+};
+RECORD(PieceName, id, title, kind, audience, created_at)
+
 // What is said to whoever looks for a piece in the trash, or for its text.
 AppError explain_deleted_piece(Queries& database, const std::string& id);
 

@@ -56,6 +56,10 @@ private:
     virtual std::any take(const std::string& token, const std::type_info& type) = 0;
 };
 
+// What the user knows the model of a provider by: those of Vellamor Cloud have codes (as
+// ui/src/labels/ai.ts).
+std::string model_name(const ProviderSummary& provider);
+
 // Sends what the user has allowed, and returns what the feature kept for the answer beside it.
 template <class Context>
 std::pair<Context, AiResponse> ask_ai(AppContext& context, const std::string& token)

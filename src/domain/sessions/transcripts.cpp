@@ -57,12 +57,4 @@ std::vector<TranscriptSegment> told_in(Queries& database, const TimecodedTranscr
         without_cuts(transcript, accepted_cuts(database, transcript.session_id)).segments);
 }
 
-std::string subject_title(const RecordingSession& session)
-{
-    // As Plató proposes it (ui/src/views/plato/usePreparation.ts).
-    constexpr std::string_view ONLY_A_DATE = "Sesión del ";
-    const std::string_view title = text::trim(session.title);
-    return std::string(title.starts_with(ONLY_A_DATE) ? "" : title);
-}
-
 }

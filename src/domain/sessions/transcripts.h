@@ -21,7 +21,4 @@ TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vect
 // What texts are made from: what is told in the recording, without what the author cut out.
 std::vector<TranscriptSegment> told_in(Queries& database, const TimecodedTranscript& transcript);
 
-// What the recording is called after its subject: nothing for a title that only has its date.
-std::string subject_title(const RecordingSession& session);
-
 }

@@ -381,7 +381,7 @@ ScriptReply judge_reply(const ReplyOut& answer, const Asked& asked, const std::s
     if (!figures.empty())
         reply.warnings.push_back(
             fmt::format("La propuesta incluye cifras que no están en tu guion ({}): compruébalas o quítalas.",
-                        fmt::join(figures, ", ")));
+                        list_figures(figures)));
     if (reply.kind == CommentKind::HOSTILE)
         reply.warnings.emplace_back("El comentario parece hostil: la recomendación es no responder.");
     return {std::move(reply), model};

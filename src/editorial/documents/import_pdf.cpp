@@ -40,8 +40,15 @@ std::string run_reader(AppContext& context, const std::filesystem::path& program
                       if (text.size() < ENOUGH)
                           text.append(line).append("\n");
                   }});
-    if (!run.succeeded())
-        throw tool_error(TOOL, run);
+    if (!run.succeeded()) {
+        const AppError failure = tool_error(TOOL, run);
+        if (failure.code == ErrorCode::DISK_FULL)
+            throw failure;
+        throw AppError(ErrorCode::EXTERNAL_TOOL, "El PDF está dañado o protegido con contraseña.")
+            .with_detail(failure.detail.value_or(""))
+            .with_recovery("Guárdalo de nuevo, sin contraseña, desde el programa con el que lo abres, o pega "
+                           "su texto.");
+    }
     return text;
 }
 

@@ -237,7 +237,7 @@ std::vector<HookScore> score_ai_hooks(const std::vector<std::string>& hooks, std
             score.misleading = true;
             score.clarity = std::min(score.clarity, CLEAREST_MISLEADING);
             score.reasons.push_back(
-                fmt::format("Incluye cifras que no están en tu texto ({}).", fmt::join(figures, ", ")));
+                fmt::format("Incluye cifras que no están en tu texto ({}).", list_figures(figures)));
         }
         scores.push_back(std::move(score));
     }

@@ -8,6 +8,7 @@
 #include "domain/merge.h"
 #include "domain/projects.h"
 #include "domain/prose.h"
+#include "domain/records/ideas.h"
 
 #include <algorithm>
 
@@ -84,6 +85,9 @@ LineDeleteResult delete_line(AppContext& context, const IdArg& args)
             "(SELECT count(*) FROM projects WHERE line_id = ?1)",
             line.id);
         if (*uses == 0) {
+            // What is written about them later would be filed under a line that is gone.
+            for (const Idea& idea : store::list_by<Idea>(transaction, "line_id", line.id))
+                store::update<Idea>(context, transaction, idea.id, [](Idea& kept) { kept.line_id.reset(); });
             store::remove<EditorialLine>(context, transaction, line.id);
             return LineDeleteResult{.deleted = true};
         }

@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
+#include "domain/records/ideas.h"
 #include "domain/records/lines.h"
 #include "domain/records/scripts.h"
 #include "editorial/profile/author.h"
@@ -161,7 +162,9 @@ TEST_F(Profile, LineThatIsUsedIsArchivedInsteadOfDeleted)
     EXPECT_TRUE(deletion(of_trashed).archived);
 
     const std::string unused = add("Sola");
+    store::save(context, Idea{.id = "i", .line_id = unused});
     EXPECT_TRUE(deletion(unused).deleted);
+    EXPECT_EQ(store::get<Idea>(context, "i").line_id, std::nullopt);
     EXPECT_EQ(failure_of([&] { deletion(unused); }).code, ErrorCode::NOT_FOUND);
 }
 

@@ -143,7 +143,7 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
               .origin_id = transcript->id,
               .text_origin = {.session_id = transcript->session_id}};
     seed.label = fmt::format("Transcripción local de «{}»", clipped(seed.title, 80));
-    put_text(seed, rules, passages, session ? sessions::subject_title(*session) : "");
+    put_text(seed, rules, passages, session ? session->title : "");
     return seed;
 }
 

@@ -334,7 +334,7 @@ PublicationCheck check_publication(const JudgedText& judged)
         judge.warn(!figures.empty(), "FIGURES_WITHOUT_SOURCE",
                    fmt::format("El texto incluye cifras ({}) y no hay ninguna fuente vinculada. Vincula la "
                                "fuente de la que proceden.",
-                               fmt::join(figures, ", ")));
+                               list_figures(figures)));
     }
     if (check.opening && check.opening->misleading)
         judge.warn(true, "OPENING_MISLEADING",

@@ -6,6 +6,7 @@
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
+#include "domain/titles.h"
 
 #include <fmt/format.h>
 
@@ -391,14 +392,18 @@ Units units_from_text(const PublicationRules& rules, std::string_view title,
         return units.empty() ? default_units(rules.kind) : units;
     case PieceKind::CAROUSEL:
         units.push_back(new_unit(UnitRole::SLIDE));
-        units[0].heading = text::trim(title);
+        units[0].heading = own_title(title);
         add_pieces(units, UnitRole::SLIDE, passages, limit);
         return units;
-    case PieceKind::NEWSLETTER:
+    case PieceKind::NEWSLETTER: {
+        // Nobody opens a letter that doesn't say what it is about.
+        std::string subject = own_title(title);
+        if (subject.empty() && !passages.empty())
+            subject = opening_title(passages.front().text, rules.subject_max_chars);
         units = sections_of(passages);
-        units.insert(units.begin(), {new_unit(UnitRole::SUBJECT, std::string(text::trim(title))),
-                                     new_unit(UnitRole::PREHEADER)});
+        units.insert(units.begin(), {new_unit(UnitRole::SUBJECT, subject), new_unit(UnitRole::PREHEADER)});
         return units;
+    }
     case PieceKind::RESEARCH_SUMMARY:
         return default_units(rules.kind);
     default:

@@ -128,7 +128,13 @@ TEST_F(ClaimEditingTest, AnAiOnlyProposes)
     ASSERT_EQ(proposals.size(), 1);
     EXPECT_EQ(proposals[0].claim_id, claim.id);
     EXPECT_EQ(proposals[0].rationale.size(), 400);
+    EXPECT_FALSE(proposals[0].was_removed);
     EXPECT_TRUE(store::get<Claim>(context, claim.id).links.empty());
+
+    unlink(link(claim, source), source);
+    prepare(boost::json::array{source.id});
+    EXPECT_EQ(ask<std::vector<AiLinkProposal>>("evidence.ai_links_run", {{"token", "token"}})[0].was_removed,
+              true);
 }
 
 TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)

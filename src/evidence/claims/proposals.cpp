@@ -111,7 +111,7 @@ EvidenceAiStatus ai_status(AppContext& context)
     return {.available = true,
             .note =
                 fmt::format("Propuestas opcionales con {} ({}). Solo se envía texto, con tu autorización.",
-                            provider->label, provider->model)};
+                            provider->label, model_name(*provider))};
 }
 
 PendingAiRequest prepare_links(AppContext& context, const AiLinksPrepareArgs& args)
@@ -157,16 +157,18 @@ std::vector<AiLinkProposal> propose_links(AppContext& context, const TokenArg& a
     std::vector<AiLinkProposal> proposals;
     std::set<std::pair<std::uint32_t, std::string>> seen;
     const auto answer = from_value<ProposedLinks>(response.output.value_or(Json()));
-    for (const ProposedLink& link : answer.links)
-        // What somebody has taken off a claim isn't proposed to him again.
-        if (seen.emplace(link.claim_index, link.source_id).second &&
-            !removed_links(context, asked.claim_ids.at(link.claim_index - 1)).contains(link.source_id))
-            proposals.push_back(
-                {.claim_id = asked.claim_ids.at(link.claim_index - 1),
-                 .source_id = link.source_id,
-                 .relation = link.relation,
-                 .rationale = std::string(text::first_characters(
-                     link.rationale ? *link.rationale : std::string_view(), LONGEST_RATIONALE))});
+    for (const ProposedLink& link : answer.links) {
+        const std::string& claim_id = asked.claim_ids.at(link.claim_index - 1);
+        if (!seen.emplace(link.claim_index, link.source_id).second)
+            continue;
+        const bool was_removed = removed_links(context, claim_id).contains(link.source_id);
+        proposals.push_back({.claim_id = claim_id,
+                             .source_id = link.source_id,
+                             .relation = link.relation,
+                             .rationale = std::string(text::first_characters(
+                                 link.rationale ? *link.rationale : std::string_view(), LONGEST_RATIONALE)),
+                             .was_removed = was_removed ? std::optional(true) : std::nullopt});
+    }
     return proposals;
 }
 

@@ -27,8 +27,10 @@ struct AiLinkProposal {
     std::string source_id;
     EvidenceRelation relation{};
     std::string rationale;
+    // The user has taken it off this claim, so it isn't proposed to him again. He may want to know of it.
+    std::optional<bool> was_removed;
 };
-RECORD(AiLinkProposal, claim_id, source_id, relation, rationale)
+RECORD(AiLinkProposal, claim_id, source_id, relation, rationale, LEFT_OUT(was_removed))
 
 EvidenceAiStatus ai_status(AppContext& context);
 PendingAiRequest prepare_links(AppContext& context, const AiLinksPrepareArgs& args);

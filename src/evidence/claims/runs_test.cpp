@@ -316,7 +316,7 @@ TEST_F(ClaimRunsTest, APieceHasTheClaimsOfWhatLeaves)
     const auto places =
         ask<std::vector<ClaimPlace>>("evidence.claim_places", {{"id", extract(unrecorded)[0].id}});
     ASSERT_EQ(places.size(), 1);
-    EXPECT_EQ(places[0].piece_id, unrecorded.id);
+    EXPECT_EQ(places[0].piece.id, unrecorded.id);
 
     // A newsletter that was made of the same recording says more than that.
     const std::string added = "Un ensayo con 4.000 niños demostró que la sal protege.";

@@ -94,8 +94,7 @@ std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args)
     for (const ContentPiece& piece : pieces)
         if (claim.piece_id || (!is_known_what_is_heard(context, piece) &&
                                !ExcludedSentences(context, {piece.id}).contains(key)))
-            places.push_back({.piece_id = piece.id,
-                              .title = piece.title,
+            places.push_back({.piece = {piece.id, piece.title, piece.kind, piece.audience, piece.created_at},
                               // Without a signature it is never more than to be reviewed.
                               .is_approved = piece.review_status == ReviewStatus::VERIFICADO});
     return places;

@@ -3,6 +3,7 @@
 #include "core/context.h"
 #include "core/records/arguments.h"
 #include "domain/records/claims.h"
+#include "domain/records/pieces.h"
 
 // Which claims belong to a piece or a script, in the order in which they were made.
 namespace vellamor::evidence
@@ -28,11 +29,10 @@ std::optional<std::vector<Claim>> first_claims_of_piece(Queries& database, const
 std::vector<Claim> claims_of_script(Queries& database, const std::string& script_id);
 
 struct ClaimPlace {
-    std::string piece_id;
-    std::string title;
+    PieceName piece;
     bool is_approved = false;
 };
-RECORD(ClaimPlace, piece_id, title, is_approved)
+RECORD(ClaimPlace, piece, is_approved)
 
 // The pieces in which a claim counts: that of a script does in every one that is made from it.
 std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args);

@@ -57,27 +57,35 @@ GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args)
 std::vector<GuardianAlert> recent_alerts(Queries& database)
 {
     std::vector<GuardianAlert> alerts;
-    // No number of new articles may push out a retraction that nobody has seen yet, or somebody's notes.
+    // No number of new articles may push out a retraction that nobody has seen yet, or somebody's notes; and
+    // what was answered makes room for what wasn't.
     for (const std::string& data : database.query<std::string>(
              "SELECT data FROM (SELECT * FROM guardian_alerts ORDER BY (acknowledged = 0 AND kind <> "
-             "'NEW_POTENTIALLY_RELEVANT_ARTICLE') OR data ->> '$.human_note' IS NOT NULL DESC, "
+             "'NEW_POTENTIALLY_RELEVANT_ARTICLE') OR data ->> '$.human_note' IS NOT NULL DESC, acknowledged, "
              "detected_at DESC, id DESC LIMIT 500) ORDER BY detected_at DESC, id DESC"))
         alerts.push_back(from_json<GuardianAlert>(data));
     return alerts;
 }
 
-std::vector<OpenAlert> open_alerts(Queries& database)
+AlertCounts count_alerts(Queries& database)
+{
+    return *database.query_first<AlertCounts>("SELECT count(*) FILTER (WHERE NOT acknowledged) AS pending, "
+                                              "count(*) FILTER (WHERE acknowledged) AS reviewed FROM "
+                                              "guardian_alerts");
+}
+
+std::vector<OpenAlert> urgent_alerts(Queries& database)
 {
     std::vector<OpenAlert> alerts;
     for (const std::string& data : database.query<std::string>(
-             "SELECT data FROM guardian_alerts WHERE acknowledged = 0 ORDER BY kind = "
-             "'NEW_POTENTIALLY_RELEVANT_ARTICLE', kind <> 'RETRACTION', detected_at DESC, id DESC LIMIT "
-             "500")) {
+             "SELECT data FROM guardian_alerts WHERE acknowledged = 0 AND kind <> "
+             "'NEW_POTENTIALLY_RELEVANT_ARTICLE' ORDER BY kind <> 'RETRACTION', detected_at DESC, id DESC")) {
         const auto alert = from_json<GuardianAlert>(data);
         OpenAlert& open = alerts.emplace_back(OpenAlert{alert.id, alert.kind, alert.title, {}});
         for (const std::string& id : alert.affected_piece_ids)
-            for (AffectedPiece& piece : database.query<AffectedPiece>(
-                     fmt::format("SELECT id, title FROM content_pieces WHERE id = ? AND {}",
+            for (PieceName& piece : database.query<PieceName>(
+                     fmt::format("SELECT id, title, kind, audience, created_at FROM content_pieces "
+                                 "WHERE id = ? AND {}",
                                  store::shown<ContentPiece>()),
                      id))
                 open.pieces.push_back(std::move(piece));

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/guardian.h"
+#include "domain/records/pieces.h"
 
 namespace vellamor::evidence
 {
@@ -18,24 +19,27 @@ RECORD(AlertAckArgs, id, DEFAULTED(note), DEFAULTED(mark_consensus_change))
 
 GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args);
 
-// The newest first.
+// At most 500, the newest first.
 std::vector<GuardianAlert> recent_alerts(Queries& database);
 
-struct AffectedPiece {
-    std::string id;
-    std::string title;
+// Of all that there are.
+struct AlertCounts {
+    std::uint32_t pending = 0;
+    std::uint32_t reviewed = 0;
 };
-RECORD(AffectedPiece, id, title)
+RECORD(AlertCounts, pending, reviewed)
+
+AlertCounts count_alerts(Queries& database);
 
 struct OpenAlert {
     std::string id;
     AlertKind kind{};
     std::string title;
-    std::vector<AffectedPiece> pieces;
+    std::vector<PieceName> pieces;
 };
 RECORD(OpenAlert, id, kind, title, pieces)
 
-// Nobody has answered these yet. What bears on pieces comes first, and new articles last.
-std::vector<OpenAlert> open_alerts(Queries& database);
+// What has become of sources, and nobody has answered yet. Retractions come first.
+std::vector<OpenAlert> urgent_alerts(Queries& database);
 
 }

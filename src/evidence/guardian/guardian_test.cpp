@@ -54,6 +54,11 @@ TEST_F(GuardianTest, NewArticlesPushOutNoRetraction)
     });
     EXPECT_EQ(alerts().size(), 500);
     EXPECT_EQ(alerts().back().kind, AlertKind::RETRACTION);
+    const auto oldest =
+        context.database.query_first<std::string>("SELECT id FROM guardian_alerts WHERE dedupe_key = '0'");
+    EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 0);
+    context.database.execute("UPDATE guardian_alerts SET acknowledged = 1 WHERE id <> ?", oldest);
+    EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 1);
 }
 
 TEST_F(GuardianTest, ARetractionIsToldOnce)
@@ -91,6 +96,17 @@ TEST_F(GuardianTest, TheFirstAnswerOfAQueryIsWhereItBegins)
     EXPECT_EQ(check(), "1 checked, 0 offline, 1 new");
     EXPECT_EQ(alerts()[0].title, "Nuevo artículo potencialmente relevante: «Sal y presión»");
     EXPECT_EQ(alerts()[0].new_source_id, resolve("7").id);
+    EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
+}
+
+TEST_F(GuardianTest, WhatIsTooMuchForOneCheckIsToldByTheNext)
+{
+    watch("PUBMED_QUERY", "sal");
+    check();
+    for (int number = 1; number <= 12; ++number)
+        literature.add({.title = fmt::format("Sal {}", number), .pmid = std::to_string(number)});
+    EXPECT_EQ(check(), "1 checked, 0 offline, 10 new");
+    EXPECT_EQ(check(), "1 checked, 0 offline, 2 new");
     EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
 }
 

@@ -28,21 +28,26 @@ struct GuardianOverview {
     std::vector<GuardianAlert> alerts;
     std::optional<GuardianCheckSummary> last_run;
     std::string offline_notice;
+    // There may be more alerts than are listed.
+    AlertCounts counts;
 };
-RECORD(GuardianOverview, settings, watches, alerts, last_run, offline_notice)
+RECORD(GuardianOverview, settings, watches, alerts, last_run, offline_notice, counts)
 
 // For whoever doesn't look at the guardian itself.
 struct GuardianStanding {
-    std::vector<OpenAlert> alerts;
+    // New articles are only counted.
+    std::vector<OpenAlert> urgent;
+    std::uint32_t pending = 0;
     GuardianSettings settings;
     // Something is cited that could be retracted.
     bool has_watches = false;
 };
-RECORD(GuardianStanding, alerts, settings, has_watches)
+RECORD(GuardianStanding, urgent, pending, settings, has_watches)
 
 GuardianStanding standing(AppContext& context)
 {
-    return {.alerts = open_alerts(context),
+    return {.urgent = urgent_alerts(context),
+            .pending = count_alerts(context).pending,
             .settings = settings::get_or_default(context, SETTINGS, GuardianSettings()),
             .has_watches =
                 context.database.query_first<int>("SELECT 1 FROM guardian_watches WHERE enabled = 1 LIMIT 1")
@@ -90,7 +95,8 @@ GuardianOverview overview(AppContext& context, const GuardianOverviewArgs& args)
             .last_run = last_run(context),
             .offline_notice =
                 "Sin conexión no se comprueban retractaciones ni novedades: que no haya alertas no "
-                "significa que no haya nueva evidencia."};
+                "significa que no haya nueva evidencia.",
+            .counts = count_alerts(context)};
 }
 
 GuardianSettings set_settings(AppContext& context, const GuardianSettings& wanted)

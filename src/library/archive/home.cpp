@@ -26,15 +26,15 @@ const std::string FOR_THE_CAMERA =
 
 HomeCounts count_all(AppContext& context)
 {
-    return *context.database.query_first<HomeCounts>(
-        fmt::format("SELECT (SELECT count(*) FROM projects WHERE {} AND NOT archived) AS projects, "
-                    "(SELECT count(*) FROM scripts WHERE status <> 'ARCHIVED' AND {}) AS scripts, "
-                    "(SELECT count(*) FROM recording_sessions WHERE {}) AS sessions, "
-                    "(SELECT count(*) FROM content_pieces WHERE {}) AS pieces, "
-                    "(SELECT count(*) FROM sources) AS sources, "
-                    "(SELECT count(*) FROM ideas WHERE status = 'NEW') AS ideas_new",
-                    store::shown<Project>(), store::shown<Script>(), store::shown<RecordingSession>(),
-                    store::shown<ContentPiece>()));
+    return *context.database.query_first<HomeCounts>(fmt::format(
+        "SELECT (SELECT count(*) FROM projects WHERE {} AND NOT archived) AS projects, "
+        "(SELECT count(*) FROM scripts WHERE status <> 'ARCHIVED' AND {}) AS scripts, "
+        "(SELECT count(*) FROM recording_sessions WHERE {}) AS sessions, "
+        "(SELECT count(*) FROM content_pieces WHERE {}) AS pieces, "
+        "(SELECT count(*) FROM sources) AS sources, "
+        "(SELECT count(*) FROM ideas WHERE status = 'NEW') AS ideas_new",
+        store::shown<Project>(), fmt::format("{} AND {}", store::shown<Script>(), store::STANDS_FOR_ITSELF),
+        store::shown<RecordingSession>(), store::shown<ContentPiece>()));
 }
 
 }

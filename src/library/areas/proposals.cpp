@@ -179,7 +179,7 @@ StrategyAiAvailability ai_availability(AppContext& context)
             .note = fmt::format("Puedes pedir una propuesta a {} ({}). Solo sale texto (el nombre del área, "
                                 "tus palabras clave y los descriptores), con tu autorización, y la consulta "
                                 "resultante sigue siendo visible y editable.",
-                                provider->label, provider->model)};
+                                provider->label, model_name(*provider))};
 }
 
 PendingAiRequest prepare_proposal(AppContext& context, const StrategyAiPrepareArgs& args)

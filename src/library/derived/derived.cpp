@@ -15,6 +15,7 @@
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/sentences.h"
 #include "domain/time_ranges.h"
+#include "domain/titles.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -120,6 +121,11 @@ Script script_of(const DerivedProposal& proposal, const std::string& project_id,
         notes += fmt::format("\nConflictos de intereses aplicables: {}",
                              fmt::join(proposal.coi_statements, " | "));
     Script script{.project_id = project_id, .title = proposal.title, .kind = proposal.kind, .scenes = {}};
+    if (proposal.kind == PieceKind::NEWSLETTER)
+        script.scenes.push_back(
+            {.id = new_id(),
+             .title = "Asunto",
+             .blocks = {{.id = new_id(), .kind = ScriptBlockKind::HOOK, .text = own_title(proposal.title)}}});
     const bool has_headings = has_heading(main_role(proposal.kind));
     for (const std::string& unit : proposal.body) {
         // The first line of a slide or section is its heading, where there is a second.

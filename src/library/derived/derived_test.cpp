@@ -2,6 +2,7 @@
 
 #include "core/context_fixture.h"
 #include "core/store/store.h"
+#include "domain/publication_units.h"
 #include "domain/records/scripts.h"
 #include "library/derived/methods.h"
 
@@ -241,6 +242,25 @@ TEST_F(Derived, BecomesPiecesOnceAllTogetherOrNotAtAll)
 
     store::remove<ContentPiece>(context, made.pieces[0].id);
     EXPECT_EQ(find(plan(), PieceKind::POST_LINKEDIN)->status, "PROPOSED");
+}
+
+TEST_F(Derived, ANewsletterHasASubjectWhateverTheRecordingIsCalled)
+{
+    store::save(context, RecordingSession{.id = "s", .title = "Sesión del 2 de enero, 10:15"});
+    for (const std::int64_t start : {0, 6})
+        store::save(context, ClipCandidate{.id = fmt::format("c{}", start),
+                                           .session_id = "s",
+                                           .range = {start * SECOND, (start + 3) * SECOND},
+                                           .source_text = start ? "Andar ayuda al corazón."
+                                                                : "Comer menos sal baja la tensión.",
+                                           .editorial_safety = {.passed = true}});
+    const OneTakeAcceptance made =
+        accept_proposals(context, {"s", {find(plan(), PieceKind::NEWSLETTER)->id}});
+    const Units units =
+        read_units(PieceKind::NEWSLETTER, store::get<Script>(context, *made.pieces[0].script_id));
+    EXPECT_EQ(units[0].role, UnitRole::SUBJECT);
+    EXPECT_EQ(units[0].text, "Comer menos sal baja la tensión en casi todas las personas…");
+    EXPECT_EQ(units[1].role, UnitRole::SECTION);
 }
 
 }

@@ -11,6 +11,7 @@
 #include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
+#include "domain/titles.h"
 #include "library/likeness.h"
 
 #include <fmt/format.h>
@@ -27,6 +28,8 @@ namespace
 {
 
 constexpr float TOO_ALIKE = 0.6F;
+// As much of a subject as mail programs show.
+constexpr std::size_t LONGEST_TITLE = 60;
 
 constexpr std::string_view HEDGES[] = {"podria",
                                        "podrian",
@@ -122,15 +125,6 @@ std::vector<std::string> uncertain_sentences(std::string_view text)
     return found;
 }
 
-// Shows where it breaks off.
-std::string heading(std::string_view sentence)
-{
-    constexpr std::size_t LONGEST = 70;
-    const std::string_view start = text::first_characters(sentence, LONGEST);
-    return start.size() == sentence.size() ? std::string(start)
-                                           : fmt::format("{}…", start.substr(0, start.find_last_of(' ')));
-}
-
 // What can be quoted by itself: a sentence, together with those that correct it. Halves are left out, as the
 // recording has them where it begins and ends.
 struct Statement {
@@ -213,9 +207,9 @@ public:
     {
         if (recording.transcript)
             told = spoken_statements(spoken::told_sentences(recording.transcript->segments));
-        subject = sessions::subject_title(recording.session);
+        subject = own_title(recording.session.title);
         if (subject.empty() && !told.empty())
-            subject = heading(told.front().text);
+            subject = opening_title(told.front().text, LONGEST_TITLE);
         plan.session_id = recording.session.id;
         plan.session_title = recording.session.title;
         plan.has_transcript = recording.transcript.has_value();
@@ -312,7 +306,7 @@ private:
         for (ProvenanceSpan& block : blocks) {
             if (text::split_white_space(block.text).size() < FEWEST_WORDS)
                 continue;
-            const std::string title = heading(statements(block.text).front().text);
+            const std::string title = opening_title(statements(block.text).front().text, LONGEST_TITLE);
             const float score = has_good_take(block.range) ? 50 : 40;
             passages.push_back({.span = std::move(block), .title = title, .score = score});
         }
@@ -598,7 +592,7 @@ private:
             return note("No se propone carrusel: no hay tres frases breves y distintas.");
         std::vector<std::string> slides;
         std::vector<ProvenanceSpan> spans;
-        if (const std::string title = sessions::subject_title(recording.session); !title.empty())
+        if (const std::string title = own_title(recording.session.title); !title.empty())
             slides.push_back(title + "\n");
         for (const auto& [index, text] : chosen) {
             slides.push_back(text);

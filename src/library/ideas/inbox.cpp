@@ -442,6 +442,8 @@ IdeaConversion convert_idea(AppContext& context, const IdeaConvertArgs& args)
                 throw AppError::conflict("Esta idea ya tiene un guion.");
             const auto line = idea.line_id ? store::find<EditorialLine>(transaction, *idea.line_id)
                                            : std::optional<EditorialLine>();
+            if (!line)
+                idea.line_id.reset();
             const Audience audience =
                 idea.audience.value_or(line ? line->audience : Audience::GENERAL_PUBLIC);
             const PieceKind kind = idea.suggested_kind.value_or(PieceKind::SHORT_VIDEO_VERTICAL);

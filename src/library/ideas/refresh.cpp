@@ -114,6 +114,14 @@ std::string day_text(const HealthDay& day)
                        : fmt::format("{} de {}", day.day, month);
 }
 
+// "2026-11-21" as a sentence tells it.
+std::string told_day(std::string_view text)
+{
+    const std::chrono::year_month_day day(parse_date(text).value());
+    return fmt::format("{} de {} de {}", unsigned(day.day()), MONTHS[unsigned(day.month()) - 1],
+                       int(day.year()));
+}
+
 class Refresh
 {
 public:
@@ -142,6 +150,7 @@ public:
                 ask(feeds[index]);
         }
         finish(feeds);
+        job.progress(1, "Ideas actualizadas");
         return std::move(result);
     }
 
@@ -276,8 +285,9 @@ private:
                     .identity_id = identity.id,
                     .line_id = {},
                     .title = day->name,
-                    .summary = fmt::format("Efeméride oficial de la {}: {} de {}. Fuente comprobada el {}.",
-                                           day->organization, day_text(*day), year, day->verified_on),
+                    .summary =
+                        fmt::format("Efeméride oficial de la {}: {} de {}. Fuente comprobada el {}.",
+                                    day->organization, day_text(*day), year, told_day(day->verified_on)),
                     .origin = IdeaOrigin::HEALTH_DAY,
                     .origin_ref = day->source_url,
                     .origin_date = format_date(date) + "T00:00:00Z",

@@ -151,7 +151,7 @@ const Statement& origin_of(Reviewing& review, const std::string& title, const st
     if (const auto figures = missing(extract_figures(card.whole), statements.figures); !figures.empty())
         throw Refusal{"CARD_NEW_FIGURE", fmt::format("La tarjeta introduce cifras que no están ni en la "
                                                      "transcripción ni en las fuentes vinculadas: {}.",
-                                                     fmt::join(figures, ", "))};
+                                                     list_figures(figures))};
     auto telling = spoken::plain_words(card.whole);
     std::erase_if(telling, spoken::is_stop_word);
     auto unsaid = statements.said.unsaid_words(card.whole);

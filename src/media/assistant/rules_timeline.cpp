@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "domain/time_ranges.h"
+#include "domain/variant_check.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>
@@ -50,7 +51,7 @@ AssistantProposal check_chapter(Reviewing& review, const Operation& operation)
     if (const auto figures = unspoken_figures(review, title); !figures.empty())
         throw Refusal{"CHAPTER_NEW_FIGURE",
                       fmt::format("El título introduce cifras que no se dicen en la pieza: {}.",
-                                  fmt::join(figures, ", "))};
+                                  list_figures(figures))};
     if (distance_to_nearest(review.chapters, start.piece_ns) < 8 * SECOND)
         throw Refusal{"CHAPTER_DENSITY", "Ya hay un capítulo a menos de 8 segundos de este."};
 

@@ -265,6 +265,10 @@ Derivatives build_light_copies(AppContext& context, const JobHandle& job, const 
 {
     const SessionMedia media = open_session_media(context, session_id);
     const RecordingSession readable = readable_session(context, media, job.token);
+    if (std::ranges::all_of(readable.tracks, [](const Track& track) {
+            return track.kind == TrackKind::CLICKS || track.segments.empty();
+        }))
+        throw nothing_readable(media.session);
     const std::string fingerprint = source_fingerprint(media, readable);
     if (auto stored = valid_copies(context, media.session); stored && stored->fingerprint == fingerprint)
         return *std::move(stored);

@@ -1,5 +1,7 @@
 #include "core/process/ffmpeg.h"
 #include "core/wav.h"
+#include "domain/records/analysis.h"
+#include "domain/records/transcripts.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/clock_drift.h"
@@ -80,6 +82,24 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     EXPECT_NE(read_wav(sound.wav(session.id, "", {})).samples, before.samples);
     for (const auto& name : made_files(std::filesystem::path(project.root_dir)))
         EXPECT_FALSE(name.starts_with(".")) << name;
+}
+
+TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
+{
+    context.jobs.add(TRANSCRIBE,
+                     [](AppContext&, const JobHandle&, const TranscribeArgs&) -> TranscriptionReport {
+                         throw AppError(ErrorCode::PERMISSION_DENIED, "Falta la clave.");
+                     });
+    context.jobs.add(DETECT_CUTS,
+                     [](AppContext&, const JobHandle&, const SessionArg&) { return CutReport(); });
+    const auto states = [&] {
+        EXPECT_EQ(done("media.pipeline_start").state, JobState::SUCCEEDED);
+        const auto steps = session_overview(context, session.id).pipeline.steps;
+        return std::pair(steps[2].state, steps[3].state);
+    };
+    EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::SKIPPED));
+    store::save(context, TimecodedTranscript{.id = "t", .session_id = session.id});
+    EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::DONE));
 }
 
 TEST_F(RecordedSession, GivesUpOnlyWhenNothingCanBeSeenOrHeard)

@@ -6,6 +6,7 @@
 #include "domain/records/arguments.h"
 #include "domain/records/kinds.h"
 #include "domain/sessions/session_jobs.h"
+#include "domain/sessions/transcripts.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/session_state.h"
 
@@ -116,7 +117,8 @@ public:
                 }
             }
             if (step.id == "transcribe")
-                expects_transcript = shown.state == PipelineStepState::DONE;
+                expects_transcript = shown.state == PipelineStepState::DONE ||
+                                     sessions::latest_transcript_id(context, session.id).has_value();
         }
         status.running = false;
         store();
@@ -157,9 +159,11 @@ private:
             context.jobs.run(job, CHECK_ORIGINALS, job_for(step), SessionArg{session.id});
         if (!has_readable_media(session, report)) {
             status.running = false;
+            const AppError failure = nothing_readable(session);
             end(shown, PipelineStepState::FAILED,
-                "Ninguna pista de la sesión es legible. Los originales no se han tocado.");
-            throw AppError(ErrorCode::INTEGRITY, "La sesión no tiene ninguna pista legible.");
+                fmt::format("Ninguna pista de la sesión es legible. Los originales no se han tocado. {}",
+                            *failure.recovery));
+            throw failure;
         }
         if (report.passed)
             end(shown, PipelineStepState::DONE);

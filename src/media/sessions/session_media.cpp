@@ -99,6 +99,16 @@ RecordingSession readable_session(AppContext& context, const SessionMedia& media
     return readable;
 }
 
+AppError nothing_readable(const RecordingSession& session)
+{
+    return AppError(ErrorCode::INTEGRITY, "La sesión no tiene ninguna pista legible.")
+        .with_recovery(std::filesystem::exists(session.root_dir)
+                           ? "Si tienes una copia de sus archivos, devuélvelos a su carpeta y vuelve a "
+                             "procesar la sesión."
+                           : "Su carpeta no está en el disco: devuélvela a su sitio, o conecta el disco en "
+                             "el que está, y vuelve a procesar la sesión.");
+}
+
 WorkFolder::WorkFolder(const std::filesystem::path& base, std::string_view kind)
     : path(base / fmt::format(".trabajo-{}", kind))
 {

@@ -26,6 +26,9 @@ std::string segment_label(const Track& track, const Segment& segment);
 RecordingSession readable_session(AppContext& context, const SessionMedia& media,
                                   const std::stop_token& stop);
 
+// For when nothing is left that can be seen or heard. Says what to do about it.
+AppError nothing_readable(const RecordingSession& session);
+
 // A folder for what one piece of work writes before it is whole. What a program that was killed has left
 // there goes first: each kind of work is done once at a time for a session.
 class WorkFolder

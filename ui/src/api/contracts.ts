@@ -8,11 +8,6 @@ export type AdaptProposal = {
     model: string;
 };
 
-export type AffectedPiece = {
-    id: string;
-    title: string;
-};
-
 export type Affiliation = {
     organization: string;
     role: string | null;
@@ -36,6 +31,7 @@ export type AiLinkProposal = {
     source_id: string;
     relation: EvidenceRelation;
     rationale: string;
+    was_removed?: boolean | null;
 };
 
 export type AiLinksPrepareArgs = {
@@ -91,6 +87,11 @@ export type AlertAckArgs = {
     id: string;
     note?: string;
     mark_consensus_change?: boolean;
+};
+
+export type AlertCounts = {
+    pending: number;
+    reviewed: number;
 };
 
 export type AlertKind = "RETRACTION" | "CORRECTION" | "EXPRESSION_OF_CONCERN" | "PUBLISHED_VERSION_OF_PREPRINT" | "NEW_POTENTIALLY_RELEVANT_ARTICLE" | "DEMONSTRATED_CONSENSUS_CHANGE";
@@ -840,8 +841,7 @@ export type ClaimPatch = {
 };
 
 export type ClaimPlace = {
-    piece_id: string;
-    title: string;
+    piece: PieceName;
     is_approved: boolean;
 };
 
@@ -2279,6 +2279,7 @@ export type GuardianOverview = {
     alerts: GuardianAlert[];
     last_run: GuardianCheckSummary | null;
     offline_notice: string;
+    counts: AlertCounts;
 };
 
 export type GuardianOverviewArgs = {
@@ -2291,7 +2292,8 @@ export type GuardianSettings = {
 };
 
 export type GuardianStanding = {
-    alerts: OpenAlert[];
+    urgent: OpenAlert[];
+    pending: number;
     settings: GuardianSettings;
     has_watches: boolean;
 };
@@ -3178,7 +3180,7 @@ export type OpenAlert = {
     id: string;
     kind: AlertKind;
     title: string;
-    pieces: AffectedPiece[];
+    pieces: PieceName[];
 };
 
 export type OptionalProjectArg = {
@@ -3292,6 +3294,14 @@ export type PieceLine = {
     at_ns: number;
     text: string;
     recorded: TimeRange | null;
+};
+
+export type PieceName = {
+    id: string;
+    title: string;
+    kind: PieceKind;
+    audience: Audience | null;
+    created_at: string;
 };
 
 export type PiecePatch = {
@@ -3935,6 +3945,10 @@ export type PublicationSaveArgs = {
     scheduled_for?: string | null;
     units: PublicationUnit[];
     before?: unknown | null;
+};
+
+export type PublicationSearchArgs = {
+    text: string;
 };
 
 export type PublicationSnapshotArgs = {
@@ -5800,6 +5814,7 @@ export type Methods = {
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
     "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
+    "editorial.publications_find": { args: PublicationSearchArgs; result: string[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
     "editorial.script_delete": { args: IdArg; result: boolean };

@@ -11,6 +11,24 @@ export type CallArguments<Name extends MethodName> =
 
 type Reply = { ok: true; data: unknown } | { ok: false; error?: AppError };
 
+const ASK_FOR_HELP = "si se repite, genera un informe en Ajustes › Diagnóstico.";
+
+// What to do about failures of which the backend itself only knows that they happened.
+const nextSteps: Record<string, string> = {
+    "FFmpeg ha terminado con error.":
+        "Es el programa que lee y escribe vídeo y sonido. Puede que un archivo esté dañado; lo que ya tenías no ha cambiado.",
+    "Tesseract ha terminado con error.":
+        "Es el programa que lee el texto de las imágenes. Revísalas tú, o vuelve a intentarlo.",
+    "Se ha producido un error interno.": `Lo que ya estaba guardado sigue en su sitio. Vuelve a intentarlo y, ${ASK_FOR_HELP}`,
+    "Error en la base de datos local.": `Este cambio no se ha guardado. Vuelve a intentarlo y, ${ASK_FOR_HELP}`,
+    "Error de lectura o escritura en disco.":
+        "Comprueba que el disco está conectado y que se puede escribir en él, y vuelve a intentarlo.",
+    "No se ha encontrado el archivo o la carpeta.":
+        "Puede que se haya movido o borrado, o que el disco en el que está no esté conectado.",
+};
+
+export const recoveryOf = ({ message, recovery }: AppError) => recovery ?? nextSteps[message] ?? null;
+
 export class RpcError extends Error {
     override readonly name = "RpcError";
     readonly code: AppError["code"];
@@ -24,7 +42,7 @@ export class RpcError extends Error {
         super(error.message);
         this.code = error.code;
         this.detail = error.detail ?? null;
-        this.recovery = error.recovery ?? null;
+        this.recovery = recoveryOf(error);
         this.retryable = error.retryable;
         const { remedy } = error;
         this.remedy = remedy
@@ -39,6 +57,11 @@ export class RpcError extends Error {
     get isGone() {
         return this.code === "NOT_FOUND" && !this.remedy;
     }
+}
+
+// Of the page itself, in words for the user.
+export function pageFailure(message: string, recovery?: string) {
+    return new RpcError({ code: "INTERNAL", message, recovery, retryable: false });
 }
 
 function isAppError(failure: unknown): failure is AppError {

@@ -2,8 +2,8 @@ import { useEffect, useMemo, useRef } from "react";
 import { create } from "zustand";
 import type { Action } from "../kit/action";
 import { settleField } from "../kit/focus";
+import { areLettersOn } from "../kit/letters";
 import { isCovered } from "../kit/overlays";
-import { rememberedSize, useRememberedSize } from "../kit/remembered";
 
 export type Command = Pick<Action, "label" | "icon" | "keys" | "danger"> & {
     // Is heard even while the user writes in a field, or in one that stands in what this selects.
@@ -81,16 +81,6 @@ function belongsToControl(keys: string) {
     return (
         moves && element.matches("[role=slider], [role=separator], [role=tab], [role=radio], [type=range]")
     );
-}
-
-const LETTERS = "atajos de una letra";
-
-// Whoever dictates, or hits keys by accident, can do without the keys that are no more than a letter.
-export const areLettersOn = () => rememberedSize(LETTERS, 1) === 1;
-
-export function useLetters() {
-    const [size, setSize] = useRememberedSize(LETTERS, 1);
-    return [size === 1, (isOn: boolean) => setSize(Number(isOn))] as const;
 }
 
 const isLetter = (keys: string) => /^(Mayús )?[^←→↑↓]$/u.test(keys);

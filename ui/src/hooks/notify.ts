@@ -84,17 +84,17 @@ export const notify = {
 
     // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
     error(failure: unknown, { title, action }: ErrorOptions = {}) {
+        // What the browser says of its own failures is no text for the user.
         const known = failure instanceof RpcError ? failure : null;
         if (known?.code === "CANCELLED") return () => {};
-        const heading = title ?? known?.message ?? "No se ha podido completar la operación";
         const remedy = known?.remedy;
         const mend = remedy && {
             label: remedy.label,
             run: () => void remedy.run().catch((other) => notify.error(other)),
         };
-        const message = failure instanceof Error && failure.message !== heading && failure.message;
         const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
-        const body = [message, known?.recovery].filter(Boolean).join(" ") || undefined;
+        const body = [title && known?.message, known?.recovery].filter(Boolean).join(" ") || undefined;
+        const heading = title ?? known?.message ?? "No se ha podido completar la operación";
         const id = notify[tone](heading, body, action ?? mend ?? undefined);
         return () => dismissNotice(id);
     },

@@ -137,15 +137,29 @@ test("a method that changes the stored record comes after all that was typed, an
         void document.refresh();
         return backend.stored;
     });
-    document.change("Escribir", (text) => ({ ...text, title: "A destiempo" }));
+    document.change("Escribir", (text) => ({ ...text, title: "Mientras tanto" }));
     await done(replacing);
-    expect(document.value).toEqual({ title: "Sal y agua", body: "De un método", version: 3 });
+    expect(document.value).toEqual({ title: "Mientras tanto", body: "De un método", version: 4 });
     document.undo();
-    expect(document.value).toEqual({ title: "Sal y agua", body: "", version: 3 });
+    expect(document.value).toMatchObject({ title: "Sal y agua", body: "De un método" });
     document.undo();
-    expect(document.value).toEqual({ title: "Sal", body: "", version: 3 });
+    expect(document.value).toMatchObject({ title: "Sal y agua", body: "" });
+    document.undo();
+    expect(document.value).toMatchObject({ title: "Sal", body: "" });
     await done(document.flush());
     expect(backend.stored).toMatchObject({ title: "Sal", body: "" });
+});
+
+test("what was deleted elsewhere is gone, unless something typed in it waits", async () => {
+    const { document } = await open();
+    const deleted = new RpcError({ code: "NOT_FOUND", message: "No está", retryable: false });
+    document.source = { ...document.source, load: () => Promise.reject(deleted) };
+    document.change("Escribir", (text) => ({ ...text, body: "Menos sal" }));
+    await document.refresh();
+    expect(document.value?.body).toBe("Menos sal");
+    await done(document.flush());
+    await document.refresh();
+    expect([document.value, document.error]).toEqual([undefined, deleted]);
 });
 
 test("nothing is asked of the backend while what was typed can't be saved", async () => {

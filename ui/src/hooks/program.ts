@@ -1,6 +1,7 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { AppEvent, Bootstrap, IncidentRecorded, Job, SessionState } from "../api/contracts";
+import { recoveryOf } from "../api/rpc";
 import { isActive } from "./jobs";
 import { dismissNotice, notify } from "./notify";
 
@@ -52,7 +53,7 @@ export function learnJobs(news: Job[]) {
     for (const { title, error } of failed)
         notify.warn(
             `${title}: no se ha podido terminar`,
-            [error?.message, error?.recovery].filter(Boolean).join(" "),
+            error ? [error.message, recoveryOf(error)].filter(Boolean).join(" ") : undefined,
         );
 }
 

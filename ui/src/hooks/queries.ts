@@ -1,7 +1,14 @@
-import { type Query, QueryClient, replaceEqualDeep } from "@tanstack/react-query";
+import { type Query, QueryCache, QueryClient, replaceEqualDeep } from "@tanstack/react-query";
 import type { AppEvent, EntityKind } from "../api/contracts";
+import { RpcError } from "../api/rpc";
 
 export const queries = new QueryClient({
+    queryCache: new QueryCache({
+        // The last answer outlives a failure, but not what it told of.
+        onError(failure, query) {
+            if (failure instanceof RpcError && failure.isGone) query.setState({ data: undefined });
+        },
+    }),
     defaultOptions: {
         queries: {
             retry: false,

@@ -58,6 +58,7 @@ test("an old text that could not be saved never replaces a newer one, and somebo
     await vi.advanceTimersByTimeAsync(10_000);
     expect(stored).toEqual(["nuevo"]);
     expect(saver.progress).toEqual({ state: "saved", error: null });
+    expect(useNotices.getState().items).toEqual([]);
 });
 
 test("a failure that was seen is told once more to whoever has gone", async () => {

@@ -24,6 +24,7 @@ export class Saver {
     #timer: ReturnType<typeof setTimeout> | undefined;
     #latest = 0;
     #isTold = false;
+    #takeBack = () => {};
     readonly #listeners = new Map<() => void, () => boolean>();
 
     // The work writes what is to be stored at this moment; it takes the place of what was not saved yet.
@@ -83,6 +84,7 @@ export class Saver {
             return this.#fail(toRpcError(failure));
         }
         this.#isTold = false;
+        this.#takeBack();
         this.#report(this.#unsaved ? "waiting" : "saved", null);
     }
 
@@ -93,7 +95,7 @@ export class Saver {
         const isNew = !isSeen && !this.#isTold;
         this.#isTold = !isSeen;
         if (isNew)
-            notify.error(error, {
+            this.#takeBack = notify.error(error, {
                 title: "Hay cambios sin guardar",
                 action: { label: "Reintentar", run: () => void this.flush().catch(() => {}) },
             });

@@ -1,16 +1,35 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
+import { create } from "zustand";
 import type { PendingAiRequest } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
 import { notify } from "./notify";
 import { useAction } from "./useAction";
+import { hasUndecided } from "./useKept";
 import { whileWanted } from "./whileWanted";
 
 const currentPlace = () => window.location.pathname + window.location.search;
+const currentView = () => window.location.pathname.split("/")[1];
 
 type Request = { stop: AbortController; isSent: boolean };
+
+// What is being asked now, and how many show it. Whoever leaves a view and comes back finds his question on its way, and
+// doesn't pay for it twice.
+const useAsked = create<Record<string, Request | undefined>>(() => ({}));
+const shown = new Map<string, number>();
+
+// What an AI was paid for ends with the window, so it asks first.
+export function guardAnswers() {
+    window.addEventListener("vellamor://leaving", (event) => {
+        const { detail: questions } = event as CustomEvent<string[]>;
+        if (Object.values(useAsked.getState()).some((request) => request?.isSent))
+            questions.push("Falta por llegar una respuesta que ya has pedido a la IA. ¿Cerrar sin ella?");
+        if (hasUndecided())
+            questions.push("Hay propuestas de la IA sobre las que no has decidido. ¿Cerrar y perderlas?");
+    });
+}
 
 type Options = AiConsentOptions & {
     // For texts that are not the user's own, whose refusal needs no word.
@@ -20,30 +39,34 @@ type Options = AiConsentOptions & {
 // Asks an AI for something, with the user's permission:
 //
 //     const clips = useAiRequest(
+//         `clips ${session_id}`,
 //         () => rpc("analysis.clips_ai_prepare", { session_id }),
 //         (token) => rpc("analysis.clips_ai_run", { token }),
 //     );
 //     const proposals = await clips.run();
 //
-// The first call prepares the text; it may give nothing when the feature has said why. The second one sends it, after
+// The name tells it from all others of the view. The first call prepares the text; it may give nothing when the feature has said why. The second one sends it, after
 // the user has read and allowed it. The result is the answer, or nothing: whatever went wrong has been told.
 export function useAiRequest<Args extends unknown[], Answer>(
+    name: string,
     prepare: (...args: Args) => Promise<PendingAiRequest | null | undefined>,
     send: (token: string) => Promise<Answer>,
     { quiet, ...options }: Options = {},
 ) {
-    const current = useRef<Request>(null);
-    const isShown = useRef(false);
+    const [view] = useState(currentView);
+    const key = `${view} ${name}`;
+    const asked = useAsked((all) => all[key]);
     const takeBack = useRef(() => {});
     const navigate = useNavigate();
     useEffect(() => {
-        isShown.current = true;
+        shown.set(key, (shown.get(key) ?? 0) + 1);
         return () => {
-            isShown.current = false;
+            shown.set(key, (shown.get(key) ?? 1) - 1);
             // What has left the computer already is worth waiting for, wherever the user goes.
-            if (!current.current?.isSent) current.current?.stop.abort();
+            const request = useAsked.getState()[key];
+            if (!request?.isSent) request?.stop.abort();
         };
-    }, []);
+    }, [key]);
 
     function tellWhereItWaits(place: string) {
         const view = sectionForPath(place.split("?")[0])?.label ?? "su sitio";
@@ -67,9 +90,15 @@ export function useAiRequest<Args extends unknown[], Answer>(
             if (stop.signal.aborted) return;
             if (await askForConsent(pending, options, stop.signal)) {
                 request.isSent = true;
-                stop.signal.addEventListener("abort", withdraw);
                 const { destination_host: host } = pending.preview;
-                const stopWaiting = notify.waiting("Esperando la respuesta", `El texto está en ${host}.`, {
+                stop.signal.addEventListener("abort", () => {
+                    void withdraw();
+                    notify.info(
+                        "Ya no se espera la respuesta",
+                        `El texto puede haber llegado a ${host}, que quizá lo cobre.`,
+                    );
+                });
+                const stopWaiting = notify.waiting("Esperando la respuesta", `Se ha pedido a ${host}.`, {
                     label: "Cancelar",
                     run: () => stop.abort(),
                 });
@@ -87,23 +116,27 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const action = useAction((work: () => Promise<void>) => work());
 
     return {
-        busy: action.busy,
-        cancel: () => current.current?.stop.abort(),
+        busy: action.busy || asked !== undefined,
+        cancel: () => useAsked.getState()[key]?.stop.abort(),
         async run(...args: Args): Promise<Answer | undefined> {
+            if (useAsked.getState()[key]) return undefined;
             let answer: Answer | undefined;
             const place = currentPlace();
             await action.run(async () => {
                 const request = { stop: new AbortController(), isSent: false };
-                current.current = request;
-                // Whoever cancels can ask anew at once, however long the text takes to prepare.
-                answer = await whileWanted(request.stop.signal, ask(request, args)).catch((failure) => {
+                useAsked.setState({ [key]: request });
+                try {
+                    // Whoever cancels can ask anew at once, however long the text takes to prepare.
+                    answer = await whileWanted(request.stop.signal, ask(request, args));
+                } catch (failure) {
                     takeBack.current = notify.error(failure);
-                    return undefined;
-                });
+                } finally {
+                    useAsked.setState({ [key]: undefined });
+                }
             });
             if (answer === undefined) return undefined;
             takeBack.current();
-            if (!isShown.current) tellWhereItWaits(place);
+            if (!shown.get(key)) tellWhereItWaits(place);
             return answer;
         },
     };

@@ -13,9 +13,11 @@ import {
     useRef,
     useState,
 } from "react";
+import { catchFocus } from "./focus";
 import { Icon } from "./Icon";
 import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
+import { say, spokenText, useToldResult } from "./say";
 import { choose, type Selection } from "./selection";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
@@ -83,9 +85,15 @@ const TableRow = memo(function TableRow<Row>({
     isActive,
     check,
 }: RowProps<Row>) {
+    const element = useRef<HTMLDivElement>(null);
+    // Without a name of its own it isn't read when it becomes the active one. It needs it from the beginning.
+    useLayoutEffect(() => {
+        if (element.current) element.current.ariaLabel = spokenText(element.current);
+    });
     return (
         // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row
         <div
+            ref={element}
             role="row"
             id={id}
             className="vm-data__row"
@@ -178,6 +186,7 @@ export function DataTable<Row extends { id: string }>({
     const prefix = useId();
     const area = useRef<HTMLDivElement>(null);
     useKeptScroll(area, label);
+    useToldResult(area, `${label}: ${rows.length}`);
     const sorted = useMemo(() => {
         const by = columns.find(({ key }) => key === sorting?.key)?.sort;
         if (!by) return rows;
@@ -189,6 +198,26 @@ export function DataTable<Row extends { id: string }>({
     }, [rows, columns, sorting]);
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    // Whoever comes back from what a row has opened goes on there.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => {
+        if (active >= 0) catchFocus(area.current);
+    }, []);
+
+    // Whoever works through the rows goes on beside one that has gone.
+    const lastOrder = useRef(order);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: only rows that come and go count
+    useEffect(() => {
+        const last = lastOrder.current;
+        lastOrder.current = order;
+        const place = active < 0 && selection.active !== null ? last.indexOf(selection.active) : -1;
+        if (place < 0) return;
+        const left = new Set(order);
+        const isLeft = (id: string) => left.has(id);
+        const next = last.slice(place).find(isLeft) ?? last.slice(0, place).findLast(isLeft);
+        onSelect({ ...selection, active: next ?? null });
+    }, [order]);
 
     // With Tab one gets from the table to what can be done with its active row, and from there out of it.
     useLayoutEffect(() => {
@@ -336,9 +365,11 @@ export function DataTable<Row extends { id: string }>({
                                 {sort ? (
                                     <button
                                         type="button"
-                                        onClick={() =>
-                                            onSort({ key, descending: isSorted && !sorting?.descending })
-                                        }
+                                        onClick={() => {
+                                            const descending = isSorted && !sorting?.descending;
+                                            onSort({ key, descending });
+                                            say(`${title}: ${descending ? "descendente" : "ascendente"}`);
+                                        }}
                                         onKeyDown={(event) => event.stopPropagation()}
                                     >
                                         {title}

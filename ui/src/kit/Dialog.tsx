@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
 import { Button, IconButton } from "./Button";
 import { names } from "./names";
 import { pushDialog } from "./overlays";
@@ -10,9 +11,12 @@ globalThis.document?.addEventListener("focusin", ({ target }) => {
     lastFocused = target;
 });
 
+const CONTROLS = "a, button, input, select, textarea, [tabindex]";
+
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
-// A modal dialog for as long as it is rendered. The focus returns to where it was.
+// A modal dialog for as long as it is rendered. The focus returns to where it was. It stands outside of what opened it,
+// whose styles, such as those for the buttons of a card, mean nothing to it.
 export function Modal({ onClose, children, ...rest }: ModalProps) {
     const dialog = useRef<HTMLDialogElement>(null);
     const opener = useRef(lastFocused);
@@ -23,6 +27,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
         element.querySelector<HTMLElement>("[data-first-focus]")?.focus();
         // While what it is about is still loading, there is nothing else to take the focus.
         if (document.activeElement?.matches(".vm-dialog__close")) element.focus();
+        describe(element);
         const forget = pushDialog(element);
         return () => {
             forget();
@@ -32,7 +37,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             if (isLost && opener.current instanceof HTMLElement) opener.current.focus();
         };
     }, []);
-    return (
+    return createPortal(
         <dialog
             {...rest}
             ref={dialog}
@@ -47,8 +52,23 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             onClose={() => dialog.current?.open === false && onClose()}
         >
             {children}
-        </dialog>
+        </dialog>,
+        document.body,
     );
+}
+
+// Read together with the title: all that stands before the first thing that can be done.
+function describe(dialog: HTMLElement) {
+    const ids: string[] = [];
+    let parts = [...dialog.querySelectorAll(".vm-dialog__body")];
+    while (parts[0]?.firstElementChild && parts[0].matches(".vm-dialog__body, form, .vm-stack"))
+        parts = [...parts[0].children];
+    for (const part of parts) {
+        if (part.matches(CONTROLS) || part.querySelector(CONTROLS)) break;
+        part.id ||= `${dialog.getAttribute("aria-labelledby")}-${ids.length}`;
+        ids.push(part.id);
+    }
+    if (ids.length > 0) dialog.setAttribute("aria-describedby", ids.join(" "));
 }
 
 type DialogProps = {
@@ -135,6 +155,8 @@ export const firstFocus = { "data-first-focus": "" };
 
 type FormProps = Omit<ConfirmProps, "onConfirm"> & {
     onSubmit: () => void;
+    // For a dialog that finds what was typed again when it was only closed.
+    onCancel?: () => void;
     disabled?: boolean;
     wide?: boolean;
 };
@@ -144,6 +166,7 @@ export function FormDialog({
     confirmLabel,
     cancelLabel = "Cancelar",
     onSubmit,
+    onCancel,
     busy,
     danger,
     disabled,
@@ -160,7 +183,7 @@ export function FormDialog({
             {...dialog}
             footer={
                 <>
-                    <Button onClick={dialog.onClose}>{cancelLabel}</Button>
+                    <Button onClick={onCancel ?? dialog.onClose}>{cancelLabel}</Button>
                     <Button
                         type={danger ? "button" : "submit"}
                         form={form}

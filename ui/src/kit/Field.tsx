@@ -83,19 +83,24 @@ export function Select({
     placeholder,
     ...rest
 }: SelectProps) {
-    const isOffered = placeholder || !rest.value || options.some(({ value }) => value === rest.value);
+    const isOffered = !rest.value || options.some(({ value }) => value === rest.value);
     return (
         <Field {...{ label, hint, error, hideLabel, id, className }}>
             {(ties) => (
                 <span className="vm-select">
-                    <select {...rest} {...ties} className="vm-input">
+                    <select
+                        {...rest}
+                        {...(!isOffered && placeholder && { value: "" })}
+                        {...ties}
+                        className="vm-input"
+                    >
                         {placeholder && (
                             <option value="" disabled>
                                 {placeholder}
                             </option>
                         )}
                         {/* It would show the first one, which isn't what holds. */}
-                        {!isOffered && (
+                        {!isOffered && !placeholder && (
                             <option value={String(rest.value)} disabled>
                                 —
                             </option>

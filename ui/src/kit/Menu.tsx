@@ -131,6 +131,13 @@ export function Menu({ label, items, button, align }: MenuProps) {
     );
 }
 
+// The program's window asks for the menu of what happens to stand in the middle of the focused element.
+function activeIn(area: Element) {
+    const focused = document.activeElement;
+    if (!focused || !area.contains(focused)) return null;
+    return document.getElementById(focused.getAttribute("aria-activedescendant") ?? "") ?? focused;
+}
+
 type ContextMenuProps = {
     label: string;
     // For what was clicked; nothing gives no menu.
@@ -144,13 +151,15 @@ type ContextMenuProps = {
 export function ContextMenu({ label, items, className, children }: ContextMenuProps) {
     const [shown, setShown] = useState<MenuItem[]>([]);
     const popover = usePopover({ onOpen: (menu) => focusable(menu)[0]?.focus() });
+    // In the program's window the event looks as if it came from the mouse.
+    const isByKey = useRef(false);
     function open(event: MouseEvent) {
-        const target = event.target as Element;
+        const isByKeyboard = event.button !== 2 || isByKey.current;
+        const target = (isByKeyboard && activeIn(event.currentTarget)) || (event.target as Element);
         const found = items(target);
         if (found.filter(Boolean).length === 0) return;
         event.preventDefault();
         setShown(found);
-        const isByKeyboard = event.button !== 2;
         const place = isByKeyboard
             ? target.getBoundingClientRect()
             : new DOMRect(event.clientX, event.clientY - 6, 0, 6);
@@ -163,7 +172,12 @@ export function ContextMenu({ label, items, className, children }: ContextMenuPr
     }
     return (
         // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for what happens inside
-        <div className={className} onContextMenu={open}>
+        <div
+            className={className}
+            onContextMenu={open}
+            onKeyDownCapture={() => (isByKey.current = true)}
+            onPointerDownCapture={() => (isByKey.current = false)}
+        >
             {children}
             <MenuPanel label={label} items={shown} popover={popover} />
         </div>

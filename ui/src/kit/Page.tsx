@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useId, useRef } from "react";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
 import { names } from "./names";
+import { useToldResult } from "./say";
 import { useKeptScroll } from "./useKeptScroll";
 import "./page.css";
 
@@ -36,7 +37,13 @@ export function Page({ title, description, actions, footer, flush, children }: P
                 </div>
                 {actions && <div className="vm-page__actions">{actions}</div>}
             </header>
-            <div ref={body} className={names("vm-page__body", flush && "vm-page__body--flush")} tabIndex={-1}>
+            <div
+                ref={body}
+                role="group"
+                aria-labelledby={titleId}
+                className={names("vm-page__body", flush && "vm-page__body--flush")}
+                tabIndex={-1}
+            >
                 {children}
             </div>
             {footer && <footer className="vm-page__footer">{footer}</footer>}
@@ -81,8 +88,10 @@ type EmptyProps = {
 
 export function Empty({ icon, title, body, action, isPage }: EmptyProps) {
     const Title = isPage ? "h1" : "h2";
+    const element = useRef<HTMLDivElement>(null);
+    useToldResult(element, title);
     return (
-        <div className="vm-empty">
+        <div ref={element} className="vm-empty">
             <span className="vm-empty__icon">
                 <Icon name={icon} size={28} />
             </span>

@@ -16,8 +16,9 @@ type Props<Value> = FieldText & {
     placeholder?: string;
     disabled?: boolean;
     className?: string;
-    // Stands behind the text, inside the field.
-    after?: ReactNode;
+    // Stands behind the text, inside the field. It is given what takes a value that is chosen there, in place of all that was
+    // typed.
+    after?: ReactNode | ((take: (value: Value) => void) => ReactNode);
 };
 
 // A field for a value that has a text form. What is typed counts when the user is done with it. A text that can't be
@@ -43,20 +44,29 @@ export function ParsedField<Value>({
     useEffect(() => () => last.current(), []);
     const unread = useUnread(text.label, shown);
 
+    const complaintAbout = (text: string) =>
+        (typeof complaint === "string" ? complaint : complaint(text.trim())) || "";
+    // Goes as soon as it is put right.
+    const isPutRight = typed !== null && parse(typed.trim()) !== null;
+    const wrong = unread.now && !isPutRight && complaintAbout(typed ?? unread.now.text);
+
     function accept() {
         if (typed === null) return;
         setTyped(null);
         const read = parse(typed.trim());
-        if (read === null) {
-            const wrong = typeof complaint === "string" ? complaint : complaint(typed.trim());
-            return unread.keep(typed, wrong || "");
-        }
+        if (read === null) return unread.keep(typed, complaintAbout(typed));
         unread.forget();
         if (format(read) !== shown) onChange(read);
     }
     useEffect(() => {
         last.current = accept;
     });
+
+    function take(chosen: Value) {
+        setTyped(null);
+        unread.forget();
+        onChange(chosen);
+    }
 
     function onKeyDown(event: KeyboardEvent) {
         if (event.key === "Enter") accept();
@@ -69,14 +79,15 @@ export function ParsedField<Value>({
         }
         if (!direction || !step || event.altKey || event.ctrlKey) return;
         event.preventDefault();
-        const from = typed === null ? value : (parse(typed.trim()) ?? value);
-        setTyped(null);
-        unread.forget();
-        onChange(step(from, direction, event.shiftKey));
+        const written = typed ?? unread.now?.text;
+        const from = written === undefined ? value : parse(written.trim());
+        // Nobody can tell what comes after what can't be read.
+        if (from === null) return accept();
+        take(step(from, direction, event.shiftKey));
     }
 
     return (
-        <Field {...text} error={unread.now?.complaint ?? error}>
+        <Field {...text} error={wrong || error}>
             {(ties) => (
                 <span className="vm-parsed">
                     <input
@@ -93,7 +104,7 @@ export function ParsedField<Value>({
                         onBlur={accept}
                         onKeyDown={onKeyDown}
                     />
-                    {after}
+                    {typeof after === "function" ? after(take) : after}
                 </span>
             )}
         </Field>

@@ -1,6 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef } from "react";
 import { IconButton } from "./Button";
 import { formatDuration } from "./format";
+import { areLettersOn } from "./letters";
 import { Menu } from "./Menu";
 import { Notice } from "./Notice";
 import { names } from "./names";
@@ -178,9 +179,13 @@ function work(player: PlayerControl, event: KeyboardEvent) {
         ArrowLeft: () => player.step(event.shiftKey ? -10 : -1),
         ArrowRight: () => player.step(event.shiftKey ? 10 : 1),
     };
-    const isOnButton = (event.target as Element).matches("button") && [" ", "Enter"].includes(event.key);
+    const target = event.target as Element;
+    const isOnButton = target.matches("button") && [" ", "Enter"].includes(event.key);
+    const isForMenu = event.defaultPrevented || target.closest("[popover]") !== null;
+    const isOff = event.key.length === 1 && event.key !== " " && !areLettersOn();
     const action = actions[event.key.length === 1 ? event.key.toLowerCase() : event.key];
-    if (!action || event.ctrlKey || event.altKey || event.metaKey || isOnButton) return;
+    if (!action || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (isOnButton || isForMenu || isOff) return;
     event.preventDefault();
     event.stopPropagation();
     action();

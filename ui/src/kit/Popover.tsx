@@ -30,6 +30,15 @@ export function usePopover({
         const options = { capture: true, passive: true, signal: listening.signal };
         window.addEventListener("scroll", arrange, options);
         window.addEventListener("resize", arrange, options);
+        // Whoever goes on with Tab would have it over what he comes to.
+        const isOwn = (target: Node) =>
+            panel.current?.contains(target) ||
+            (anchor.current instanceof Element && anchor.current.contains(target));
+        window.addEventListener(
+            "focusin",
+            ({ target }) => !isOwn(target as Node) && panel.current?.hidePopover(),
+            options,
+        );
         return () => listening.abort();
     });
 

@@ -24,13 +24,15 @@ type Props = {
 export function SaveMark({ state, error, onRetry }: Props) {
     const { icon, label } = states[state];
     return (
-        <span className={`vm-save vm-save--${state}`} role="status">
+        // What lies between typing and being safe is seen, and not told each time.
+        <span
+            className={`vm-save vm-save--${state}`}
+            role="status"
+            data-told={state === "saved" || state === "failed" ? undefined : ""}
+        >
             <Icon name={icon} size={14} />
-            {/* Another state is another element: of a changed text, the program's window tells no screen reader. */}
-            <span key={state}>
-                {label}
-                {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}
-            </span>
+            {label}
+            {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}
             {state === "failed" && (
                 <Button size="sm" onClick={onRetry}>
                     Reintentar

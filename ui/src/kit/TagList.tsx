@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { Button } from "./Button";
 import { Field } from "./Field";
 import { Icon } from "./Icon";
+import { linesOf } from "./text";
 import "./tag-list.css";
 
 type Props = {
@@ -13,15 +14,23 @@ type Props = {
     disabled?: boolean;
 };
 
+const isSame = (one: string, other: string) => one.toLocaleLowerCase("es") === other.toLocaleLowerCase("es");
+
 // A list of short texts that the user writes one by one.
 export function TagList({ label, hint, items, onChange, placeholder, disabled }: Props) {
     const [text, setText] = useState("");
     const field = useRef<HTMLInputElement>(null);
     const item = text.trim();
 
+    function take(texts: string[]) {
+        const next = [...items];
+        for (const text of texts.map((one) => one.trim()).filter(Boolean))
+            if (!next.some((known) => isSame(known, text))) next.push(text);
+        if (next.length > items.length) onChange(next);
+    }
+
     function add() {
-        const known = items.some((other) => other.toLocaleLowerCase("es") === item.toLocaleLowerCase("es"));
-        if (item && !known) onChange([...items, item]);
+        take([text]);
         setText("");
     }
 
@@ -51,6 +60,13 @@ export function TagList({ label, hint, items, onChange, placeholder, disabled }:
                             className="vm-input"
                             value={text}
                             onChange={(event) => setText(event.target.value)}
+                            // Lines that are pasted are a list already.
+                            onPaste={(event) => {
+                                const lines = linesOf(event.clipboardData.getData("text/plain"));
+                                if (lines.filter((line) => line.trim()).length < 2) return;
+                                event.preventDefault();
+                                take(lines);
+                            }}
                             onKeyDown={(event) => {
                                 if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
                                 event.preventDefault();

@@ -14,8 +14,33 @@ export function tooltip(text: string, shortcut?: string) {
     return { "data-tooltip": text, "data-shortcut": shortcut };
 }
 
+function isCut(element: HTMLElement) {
+    const { textOverflow, webkitLineClamp } = getComputedStyle(element);
+    return (
+        (textOverflow === "ellipsis" && element.scrollWidth > element.clientWidth) ||
+        (webkitLineClamp !== "none" && element.scrollHeight > element.clientHeight)
+    );
+}
+
+// What has a tooltip, or a text that ends in "…" for want of room.
 function anchorOf({ target }: Event) {
-    return target instanceof Element ? target.closest<HTMLElement>("[data-tooltip]") : null;
+    if (!(target instanceof HTMLElement || target instanceof SVGElement)) return null;
+    const told = target.closest<HTMLElement>("[data-tooltip]");
+    if (told) return told;
+    for (
+        let element = target.closest<HTMLElement>(":not(svg, svg *)");
+        element;
+        element = element.parentElement
+    )
+        if (isCut(element)) return element.title ? null : element;
+    return null;
+}
+
+// In a field for text, the cursor reaches the rest.
+function textOf(anchor: HTMLElement) {
+    if (anchor instanceof HTMLSelectElement) return anchor.selectedOptions[0]?.text;
+    // biome-ignore lint/performance/useDomNodeTextContent: it would join what stands side by side to one word
+    return anchor.innerText;
 }
 
 // The one tooltip of the page. That it is shared keeps lists with hundreds of buttons light.
@@ -37,7 +62,8 @@ export function TooltipLayer() {
         }
 
         function open(next: HTMLElement) {
-            const { tooltip: text = "", shortcut } = next.dataset;
+            const { tooltip: text = textOf(next), shortcut } = next.dataset;
+            if (!text) return;
             isOpen = true;
             setShown({ anchor: next, text, shortcut });
         }

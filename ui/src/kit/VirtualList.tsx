@@ -13,7 +13,8 @@ import {
     useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { arrangeStops, controlsIn, hasOwnArrows, stopAmong } from "./listStops";
+import { arrangeStops, controlsIn, describeRow, hasOwnArrows, stopAmong } from "./listStops";
+import { useToldResult } from "./say";
 import { useKeptScroll } from "./useKeptScroll";
 import "./data-table.css";
 
@@ -61,6 +62,7 @@ export function VirtualList<Item>({
 }: Props<Item>) {
     const area = useRef<HTMLElement>(null);
     useKeptScroll(area, label);
+    useToldResult(area, `${label}: ${items.length}`);
     // While the items are the same, their places needn't be counted again at every step of the scrolling.
     const [toKey] = useState(() => keyOf);
     const { keys, top } = useMemo(
@@ -69,6 +71,11 @@ export function VirtualList<Item>({
     );
     // The row where the keyboard was last exists wherever the list is scrolled to, and so does the one that is open.
     const [visited, setVisited] = useState<string | null>(null);
+    // Or only that one, when it was opened from elsewhere.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is open
+    useEffect(() => {
+        if (!area.current?.contains(document.activeElement)) setVisited(null);
+    }, [steady]);
     const [atVisited, atSteady] = [visited, steady].map((key) => (key ? keys.indexOf(key) : -1));
     const last = atVisited < 0 ? atSteady : atVisited;
     const getItemKey = useCallback((index: number) => keys[index], [keys]);
@@ -125,6 +132,8 @@ export function VirtualList<Item>({
             const visitedRow = rows.find((row) => Number(row.dataset.index) === last);
             const stop = hasOwnKeys ? undefined : stopAmong([...inSight, ...rows], visitedRow);
             arrangeStops(rows, stop);
+            if (!hasOwnKeys)
+                for (const row of rows) describeRow(row, Number(row.dataset.index) + 1, keys.length);
             // Without the focus, the keys would not scroll what holds nothing else.
             element.tabIndex = stop ? -1 : 0;
         };
@@ -132,7 +141,7 @@ export function VirtualList<Item>({
         const changes = new MutationObserver(arrange);
         changes.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-current"] });
         return () => changes.disconnect();
-    }, [last, hasOwnKeys]);
+    }, [last, hasOwnKeys, keys]);
 
     const rowAt = (index: number) => area.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);
 
@@ -155,7 +164,7 @@ export function VirtualList<Item>({
         const target = event.target as HTMLElement;
         const at = Number(target.closest<HTMLElement>("[data-index]")?.dataset.index ?? -1);
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
-        if (hasOwnKeys || event.defaultPrevented || isOther || hasOwnArrows(target)) return;
+        if (hasOwnKeys || event.defaultPrevented || isOther || hasOwnArrows(target, event.key)) return;
         const page = Math.max(1, Math.floor((area.current?.clientHeight ?? 0) / height) - 1);
         const end = keys.length - 1;
         const next: Record<string, [index: number, step: number]> = {

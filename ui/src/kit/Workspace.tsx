@@ -16,7 +16,7 @@ type Props = {
 export function Workspace({ title, field, state, actions, children }: Props) {
     const titleId = useId();
     return (
-        <section className="vm-workspace" aria-labelledby={titleId}>
+        <section className="vm-workspace" aria-labelledby={titleId} tabIndex={-1}>
             <header>
                 <h1 id={titleId} title={title} className={field ? "sr-only" : undefined}>
                     {title}

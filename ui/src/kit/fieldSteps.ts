@@ -1,7 +1,17 @@
 // What the letters of a field are undone with.
 type Field = HTMLInputElement | HTMLTextAreaElement;
 type Step = { value: string; start: number | null; end: number | null };
-type Steps = { past: Step[]; future: Step[]; now: string; kind: string; at: number };
+type Steps = {
+    past: Step[];
+    future: Step[];
+    now: string;
+    // Of the page: the same field may show another record there.
+    address: string;
+    kind: string;
+    at: number;
+    // A letter with its accent is being put together.
+    isComposing: boolean;
+};
 
 const MOST_STEPS = 200;
 // Letters that follow each other faster are one step, as far as the end of a word.
@@ -18,8 +28,17 @@ const stepOf = ({ value, selectionStart, selectionEnd }: Field): Step => ({
 // A text that has come from elsewhere begins anew.
 function stepsOf(field: Field) {
     const known = allSteps.get(field);
-    if (known?.now === field.value) return known;
-    const begun: Steps = { past: [], future: [], now: field.value, kind: "", at: 0 };
+    const address = window.location.href;
+    if (known?.now === field.value && known.address === address) return known;
+    const begun: Steps = {
+        past: [],
+        future: [],
+        now: field.value,
+        address,
+        kind: "",
+        at: 0,
+        isComposing: false,
+    };
     allSteps.set(field, begun);
     return begun;
 }
@@ -37,7 +56,9 @@ function fieldOf({ target }: Event) {
 function go(field: Field, isBack: boolean) {
     const steps = stepsOf(field);
     const [from, to] = isBack ? [steps.past, steps.future] : [steps.future, steps.past];
-    const step = from.pop();
+    let step = from.pop();
+    // An accent that was taken back has left the text as it was.
+    while (step?.value === field.value) step = from.pop();
     if (!step) return;
     to.push(stepOf(field));
     // The page's own way to write into a field isn't heard by what draws it.
@@ -60,11 +81,22 @@ function onBeforeInput(event: InputEvent) {
     }
     const steps = stepsOf(field);
     const now = performance.now();
-    const goesOn = inputType === steps.kind && now - steps.at < PAUSE && !/^\s/.test(data ?? "");
+    // The accent comes first, then the letter in its place: together they are one that was typed.
+    const isComposed = inputType.includes("Composition");
+    const kind = isComposed ? "insertText" : inputType;
+    const goesOn =
+        (isComposed && steps.isComposing) ||
+        (kind === steps.kind && now - steps.at < PAUSE && !/^\s/.test(data ?? ""));
     if (!goesOn || steps.past.length === 0) steps.past = [...steps.past, stepOf(field)].slice(-MOST_STEPS);
     steps.future = [];
-    steps.kind = inputType;
+    steps.kind = kind;
     steps.at = now;
+    steps.isComposing = isComposed;
+}
+
+function onComposition(event: Event) {
+    const field = fieldOf(event);
+    if (field) stepsOf(field).isComposing = false;
 }
 
 function onInput(event: Event) {
@@ -88,5 +120,6 @@ function onKeyDown(event: KeyboardEvent) {
 export function keepFieldSteps() {
     window.addEventListener("beforeinput", onBeforeInput, true);
     window.addEventListener("input", onInput, true);
+    window.addEventListener("compositionstart", onComposition, true);
     window.addEventListener("keydown", onKeyDown, true);
 }

@@ -1,14 +1,23 @@
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
-// next entry of a list or the answer to a question, must not take it.
+// next entry of a list or the answer to a question, must not take it. Nor must what gets the focus while a key is held.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
+    let pressed: EventTarget | null = null;
+    function stop(event: Event) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+    }
     function onClick(event: MouseEvent) {
         const control = (event.target as Element).closest("button, a");
-        if (event.detail > 1 && control && control !== hit) {
-            event.preventDefault();
-            event.stopImmediatePropagation();
-        }
+        if (event.detail > 1 && control && control !== hit) stop(event);
         hit = control;
     }
+    function onKeyDown(event: KeyboardEvent) {
+        if (!["Enter", " "].includes(event.key)) return;
+        const { repeat, target } = event;
+        if (!repeat) pressed = target;
+        else if (target !== pressed && (target as Element).matches("button, a, summary")) stop(event);
+    }
     window.addEventListener("click", onClick, { capture: true });
+    window.addEventListener("keydown", onKeyDown, { capture: true });
 }

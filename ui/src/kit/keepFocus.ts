@@ -1,3 +1,6 @@
+import { lendFocus } from "./focus";
+import { keepInSight } from "./keepInSight";
+
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
 type Stop = { at: HTMLElement; around: HTMLElement[]; others: HTMLElement[] };
 
@@ -18,8 +21,9 @@ function stopAt(at: HTMLElement): Stop {
 
 const isUsable = (element: HTMLElement) =>
     element.isConnected &&
-    element.tabIndex >= 0 &&
-    !element.matches(":disabled") &&
+    // To the others of a list, the arrows lead.
+    (element.tabIndex >= 0 || element.dataset.stop !== undefined) &&
+    !element.matches(":disabled, [role=separator]") &&
     element.checkVisibility({ visibilityProperty: true });
 
 // What has taken its place, or else what stands next to it in the closest surroundings that are left.
@@ -33,7 +37,11 @@ function wayOn({ at, around, others }: Stop) {
         if (next) return next;
     }
     const index = others.indexOf(at);
-    const nearest = [...others.slice(index + 1), ...others.slice(0, index).reverse()].filter(isUsable);
+    // Whoever was in a list goes on beside it, and whoever comes to one begins where Tab would.
+    const isInList = at.dataset.stop !== undefined;
+    const nearest = [...others.slice(index + 1), ...others.slice(0, index).reverse()].filter(
+        (element) => isUsable(element) && (isInList || element.tabIndex >= 0),
+    );
     const left = around.filter(({ isConnected }) => isConnected);
     // From one that is disabled, Tab leads to the next.
     for (const place of at.isConnected ? left.slice(-1) : left) {
@@ -51,7 +59,11 @@ export function keepFocus() {
     // Kept from the first control that is pressed with a key until the mouse is used again. An editor's shortcuts go well
     // with the mouse, and then need the focus nowhere.
     let lastKey: number | undefined;
+    // Was disabled while it had the focus, most often because it works.
+    let interrupted: HTMLElement | undefined;
     let isPlanned = false;
+    let isTabbing = false;
+    const sight = keepInSight();
 
     function plan(pause: number) {
         if (isPlanned) return;
@@ -59,31 +71,55 @@ export function keepFocus() {
         setTimeout(() => {
             isPlanned = false;
             if (document.activeElement === document.body) goOn();
+            else sight.show();
         }, pause);
     }
     function goOn() {
         const [last] = stops;
         if (!last || lastKey === undefined) return;
-        // One that is still there was left on purpose, and one that works comes back by itself.
-        if (last.at.isConnected && (!last.at.matches(":disabled") || last.at.ariaBusy)) return;
+        if (last.at.isConnected && last.at.ariaBusy) return;
+        if (last.at.isConnected && !last.at.matches(":disabled")) {
+            // Otherwise it was left on purpose.
+            if (last.at === interrupted) last.at.focus({ preventScroll: true });
+            return;
+        }
         const rest = lastKey + PAUSE - performance.now();
         if (rest > 0) plan(rest);
-        else stops.map(wayOn).find(Boolean)?.focus();
+        else lendFocus(stops.map(wayOn).find(Boolean));
     }
     function onKeyDown({ key }: KeyboardEvent) {
+        isTabbing = key === "Tab";
+        lendFocus(undefined);
         if (lastKey !== undefined || ["Enter", " "].includes(key)) lastKey = performance.now();
     }
     function remember({ target }: FocusEvent) {
-        const stop = stopAt(target as HTMLElement);
+        interrupted = undefined;
+        // The program's window shows no more of a field than where the cursor stands.
+        const element = target as HTMLElement;
+        if ((isTabbing || lastKey !== undefined) && element.matches("input, textarea"))
+            element.scrollIntoView({ block: "nearest", inline: "nearest" });
+        sight.hold(element);
+        const stop = stopAt(element);
         stops = [stop, ...stops.filter(({ around }) => around.at(-1) !== stop.around.at(-1)).slice(0, 2)];
     }
 
     const listen = { capture: true, passive: true };
     window.addEventListener("focusin", remember, listen);
     window.addEventListener("keydown", onKeyDown, listen);
-    window.addEventListener("pointerdown", () => (lastKey = undefined), listen);
+    window.addEventListener(
+        "pointerdown",
+        () => {
+            lastKey = undefined;
+            isTabbing = false;
+        },
+        listen,
+    );
     // A disabled button loses the focus only later.
-    new MutationObserver(() => plan(PAUSE)).observe(document.body, {
+    new MutationObserver(() => {
+        const last = stops[0]?.at;
+        if (last?.matches(":disabled")) interrupted = last;
+        plan(PAUSE);
+    }).observe(document.body, {
         subtree: true,
         childList: true,
         attributeFilter: ["disabled", "aria-busy"],

@@ -12,15 +12,17 @@ export function pushDialog(dialog: HTMLElement) {
 // Whether something lies over the page that has the keys: a dialog, a menu or a calendar.
 export const isCovered = () => document.querySelector("dialog[open], [popover=auto]:popover-open") !== null;
 
-// Escape closes what was opened last, and only that: the program's window would close the dialog below it too.
+// Escape closes what was opened last, and only that: the program's window would close the dialog below it too, and what
+// stands around it may have the key for itself.
 export function closeOneByOne() {
-    window.addEventListener("keydown", (event) => {
+    function onKeyDown(event: KeyboardEvent) {
         if (event.key !== "Escape" || event.defaultPrevented) return;
         const last = [...document.querySelectorAll<HTMLElement>("[popover=auto]:popover-open")].at(-1);
         if (!last) return;
         event.preventDefault();
         last.hidePopover();
-    });
+    }
+    window.addEventListener("keydown", onKeyDown, { capture: true });
 }
 
 export function useOverlayRoot() {

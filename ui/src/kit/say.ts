@@ -1,17 +1,152 @@
-// The program's window tells a screen reader of new elements in here, and not of one whose text has changed.
-let region: HTMLElement | null = null;
+import { type RefObject, useEffect } from "react";
 
-// Says what a key has done, for those who don't see it.
-export function say(text: string) {
-    if (!region) {
-        region = document.createElement("div");
-        region.className = "sr-only";
-        region.role = "status";
+// The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else: not
+// of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
+// All that the page says by itself, as it is usually written.
+const SPEAKING = "[role=status], [role=alert], [aria-live]";
+
+// In milliseconds. What has the focus by then is told first, and of what changes again only the last is told.
+const AFTER_KEYS = 150;
+const UNTIL_SETTLED = 500;
+// Nobody is interrupted while he types.
+const AFTER_TYPING = 900;
+
+type Message = { due: number; text: () => string };
+
+const waiting = new Map<unknown, Message>();
+const told = new WeakMap<Element, { text: string; focused: Element | null }>();
+let typedAt = Number.NEGATIVE_INFINITY;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+// Says what a key has done, for those who don't see it. Of what one source says in a row, only the last is told.
+export function say(text: string, source: unknown = say) {
+    wait(source, AFTER_KEYS, () => text);
+}
+
+function wait(source: unknown, time: number, text: () => string) {
+    waiting.set(source, { due: performance.now() + time, text });
+    plan();
+}
+
+function plan() {
+    clearTimeout(timer);
+    if (waiting.size === 0) return;
+    const next = Math.min(...[...waiting.values()].map(({ due }) => due));
+    timer = setTimeout(tell, Math.max(next, typedAt + AFTER_TYPING) - performance.now());
+}
+
+function tell() {
+    const now = performance.now();
+    const texts: string[] = [];
+    for (const [source, { due, text }] of typedAt + AFTER_TYPING > now ? [] : waiting) {
+        if (due > now) continue;
+        waiting.delete(source);
+        texts.push(text());
     }
-    // Nothing outside of a modal dialog is heard.
+    const messages = texts.filter(Boolean).map((text) => {
+        const message = document.createElement("p");
+        message.textContent = text;
+        return message;
+    });
+    if (messages.length > 0) regionInSight().replaceChildren(...messages);
+    plan();
+}
+
+// One for the page, and one for each dialog: nothing outside of a modal dialog is heard, nor a region that has moved into
+// one. What is said stands in a tree of its own, so that whoever searches the page finds each text once.
+const regions = new WeakMap<Element, HTMLElement>();
+
+function regionInSight() {
     const place = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
-    if (region.parentElement !== place) place.append(region);
-    const message = document.createElement("p");
-    message.textContent = text;
-    region.replaceChildren(message);
+    const known = regions.get(place);
+    if (known) return known;
+    const host = document.createElement("div");
+    host.className = "sr-only";
+    const region = document.createElement("div");
+    region.ariaLive = "polite";
+    host.attachShadow({ mode: "closed" }).append(region);
+    place.append(host);
+    regions.set(place, region);
+    return region;
+}
+
+// As it is read aloud: with a pause between its parts, and with what can be done about it.
+export const spokenText = (element: Element, without = "") =>
+    textOf(element, `[aria-hidden=true], [hidden]${without && `, ${without}`}`).trim();
+
+function textOf(element: Element, without: string): string {
+    let text = "";
+    for (const part of element.childNodes) {
+        if (part instanceof Text) text += part.data;
+        if (!(part instanceof HTMLElement) || part.matches(without)) continue;
+        const inner = textOf(part, without);
+        if (!inner.trim()) text += inner;
+        else if (part.matches("button")) text = `${ended(text)} Botón «${inner.trim()}». `;
+        else if (part.matches("b, strong, em, i, mark, a")) text += inner;
+        else if (part.matches("span, small, time, code")) text += ` ${inner} `;
+        else text = `${ended(text)} ${ended(inner)} `;
+    }
+    return text.replace(/\s+/g, " ");
+}
+
+const ended = (text: string) => text.trim().replace(/[^.,:;!?…]$/u, "$&.");
+
+// By the time that a field's error is told, another field may have the focus.
+function subjectOf({ id }: Element) {
+    const field = document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
+    const label = id && field?.labels?.[0]?.textContent;
+    return label ? `${label}: ` : "";
+}
+
+function tellLater(region: Element) {
+    wait(region, region.role === "alert" ? AFTER_KEYS : UNTIL_SETTLED, () => {
+        if (!region.isConnected || !region.checkVisibility() || region.closest("[data-told]")) return "";
+        const text = subjectOf(region) + spokenText(region);
+        const last = told.get(region);
+        // Whoever writes on needn't hear after each sentence that it is stored.
+        if (text === last?.text && document.activeElement === last.focused) return "";
+        remember(region, text);
+        return text;
+    });
+}
+
+const remember = (region: Element, text: string) =>
+    told.set(region, { text, focused: document.activeElement });
+
+// Tells what the page's own regions say, each thing once. What comes together with more, such as a view or a dialog, is
+// read there, and what stands in [data-told] needn't be told, or is by whoever shows it.
+export function tellChanges() {
+    function take(region: Element, isNew: boolean) {
+        region.ariaLive = "off";
+        if (isNew) tellLater(region);
+        else told.set(region, { text: subjectOf(region) + spokenText(region), focused: null });
+    }
+    function onAdded(node: Node) {
+        if (!(node instanceof Element)) return;
+        const all = node.textContent.length;
+        for (const region of [node, ...node.querySelectorAll(SPEAKING)])
+            if (region.matches(SPEAKING)) take(region, region.textContent.length * 2 > all);
+    }
+    new MutationObserver((changes) => {
+        for (const { target, addedNodes } of changes) {
+            const element = target instanceof Element ? target : target.parentElement;
+            const region = element?.closest(SPEAKING);
+            if (region) take(region, true);
+            else addedNodes.forEach(onAdded);
+        }
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
+    window.addEventListener("input", () => (typedAt = performance.now()), { capture: true, passive: true });
+}
+
+// What filters a list, unlike what writes something.
+const FILTERS = "select, search input, [role=combobox], [role=radio], [role=switch]";
+
+// Tells whoever filters a list what is left of it.
+export function useToldResult(list: RefObject<HTMLElement | null>, text: string) {
+    useEffect(() => {
+        const focused = document.activeElement;
+        // What stands in another pane shows one of them.
+        const paneOf = (element: Element | null) => element?.closest(".vm-split__pane");
+        if (focused?.matches(FILTERS) && paneOf(focused) === paneOf(list.current)) say(text);
+    }, [list, text]);
 }

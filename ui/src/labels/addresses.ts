@@ -1,7 +1,7 @@
 // The views, each with what it reads from its address (hooks/useAddress), and so all that a link can ask of it.
 export type AddressKeys = {
     ajustes: "seccion";
-    archivo: "vista" | "proyecto" | "pieza";
+    archivo: "vista" | "proyecto" | "pieza" | "busca";
     bienvenida: never;
     escritorio: "guion" | "nuevo" | "fuente";
     ideas: "idea";
@@ -34,6 +34,7 @@ export const addresses = {
     piece: (id: string) => viewAddress("archivo", { pieza: id }),
     board: () => viewAddress("archivo", { vista: "kanban" }),
     calendar: () => viewAddress("archivo", { vista: "calendario" }),
+    search: (text: string) => viewAddress("archivo", { vista: "buscar", busca: text }),
     pieceEditing: (id: string) => viewAddress("montaje", { pieza: id }),
     // Where the film plays then.
     pieceMoment: (id: string, nanoseconds: number) =>
@@ -60,4 +61,5 @@ export const settingsPlaces = {
     "Ajustes › Transcripción": addresses.settings("modelos"),
     "Ajustes › Privacidad y red": addresses.settings("privacidad"),
     "Ajustes › Otros proveedores": addresses.settings("proveedores"),
+    "Ajustes › Diagnóstico": addresses.settings("diagnostico"),
 };

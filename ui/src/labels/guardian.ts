@@ -1,4 +1,5 @@
 import type { AlertKind, WatchKind } from "../api/contracts";
+import { count } from "../kit/format";
 import type { IconName } from "../kit/icons";
 import { labelOf } from "./codes";
 
@@ -18,6 +19,7 @@ export const watchKinds: Record<WatchKind, string> = {
 };
 
 const outcomes = {
+    OK: "Comprobada",
     OFFLINE: "Sin conexión (fecha anterior conservada)",
     NOT_FOUND: "No encontrado",
     PARTIAL: "Solo OpenAlex ha respondido, que no informa de retractaciones",
@@ -25,4 +27,11 @@ const outcomes = {
 };
 
 // What the last look at a watched work or query has brought.
-export const watchOutcome = (outcome: string | null) => (outcome ? labelOf(outcomes, outcome) : "—");
+export function watchOutcome(outcome: string | null) {
+    if (!outcome) return "—";
+    // The first time, a query only learns what there is.
+    const found = /^OK \(.* (\d+) resultados\)$/.exec(outcome)?.[1];
+    return found
+        ? `${count(Number(found), "resultado", "resultados")} al empezar`
+        : labelOf(outcomes, outcome);
+}

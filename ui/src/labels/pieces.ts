@@ -1,4 +1,4 @@
-import type { ContentPiece, PieceKind, WorkflowStatus } from "../api/contracts";
+import type { CalendarEntry, ContentPiece, PieceKind, WorkflowStatus } from "../api/contracts";
 import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
 import { addresses, viewAddress } from "./addresses";
@@ -42,6 +42,14 @@ export const pieceKinds: Record<PieceKind, KindEntry> = {
     SCRIPT: { label: "Guion", icon: "pen" },
 };
 
+export function calendarIcon({
+    entry_type: type,
+    kind,
+}: Pick<CalendarEntry, "entry_type" | "kind">): IconName {
+    if (type === "piece") return kind ? pieceKinds[kind].icon : "clapper";
+    return type === "idea" ? "bulb" : "calendar";
+}
+
 type Piece = Pick<ContentPiece, "id" | "kind" | "status" | "script_id" | "session_id">;
 
 export function pieceStatusLabel({ status, kind }: Pick<Piece, "status" | "kind">) {
@@ -67,12 +75,13 @@ export function whereToOpen(piece: Piece): { to: string; label: string } {
 // Its text hasn't begun yet.
 export const isPlanned = ({ kind, status, script_id: script, session_id: session }: Piece) =>
     !script && !session && kind !== "SLIDE_DECK" && status !== "ARCHIVED";
+
 type Named = Pick<ContentPiece, "id" | "title" | "kind" | "audience" | "created_at">;
 
-// What stands beside the titles of pieces that one chooses among: their kind and, of those that would read the same, for
-// whom they are, when they were made, and at last the how manieth they are.
-export function tellApart(pieces: Named[]): Map<string, string> {
-    const notes = new Map(pieces.map(({ id, kind }) => [id, pieceKinds[kind].label]));
+// What tells pieces apart that have the same title and kind: for whom they are, when they were made, and at last the how
+// manieth they are. Nothing for those that are alone.
+export function tellTwins(pieces: Named[]): Map<string, string> {
+    const notes = new Map<string, string>();
     const more: ((piece: Named, place: number) => string | null)[] = [
         ({ audience }) => audience && audiences[audience],
         ({ created_at: made }) => formatDate(made, { time: true }),
@@ -81,10 +90,11 @@ export function tellApart(pieces: Named[]): Map<string, string> {
     for (const tell of more) {
         const groups = new Map<string, Named[]>();
         for (const piece of pieces) {
-            const name = `${piece.title} ${notes.get(piece.id)}`;
+            const name = `${piece.title} ${piece.kind} ${notes.get(piece.id)}`;
             groups.set(name, [...(groups.get(name) ?? []), piece]);
         }
         for (const alike of groups.values()) {
+            if (alike.length === 1) continue;
             const differences = alike.map(tell);
             if (new Set(differences).size > 1)
                 for (const [place, { id }] of alike.entries())
@@ -92,6 +102,17 @@ export function tellApart(pieces: Named[]): Map<string, string> {
         }
     }
     return notes;
+}
+
+// What stands beside the titles of pieces in one list: their kind, and what else tells them apart.
+export function tellApart(pieces: Named[]): Map<string, string> {
+    const twins = tellTwins(pieces);
+    return new Map(
+        pieces.map(({ id, kind }) => [
+            id,
+            [pieceKinds[kind].label, twins.get(id)].filter(Boolean).join(" · "),
+        ]),
+    );
 }
 
 const ownTags = ["estado-previo:", "efeméride:", "clip:"];

@@ -8,10 +8,12 @@ import { Badge, type BadgeTone } from "../kit/Badge";
 import { Button } from "../kit/Button";
 import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
+import { isCovered } from "../kit/overlays";
 import { Progress } from "../kit/Progress";
 import { labelOf } from "../labels/codes";
 import { jobStates } from "../labels/jobs";
 
+// Those that haven't ended are shown in any case.
 const MOST_SHOWN = 12;
 
 const looks: Record<JobState, { tone: BadgeTone; icon?: IconName }> = {
@@ -23,12 +25,15 @@ const looks: Record<JobState, { tone: BadgeTone; icon?: IconName }> = {
     INTERRUPTED: { tone: "warn", icon: "triangle" },
 };
 
+// "Leyendo…" is no news of what has ended.
+const wasUnderWay = (step: string | null) => step !== null && /^\p{L}+ndo\b/u.test(step);
+
 function JobRow({ job }: { job: Job }) {
     const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
     const retry = useAction(() => rpc("jobs.retry", { id: job.id }));
     const active = isActive(job);
     const details = [
-        job.step,
+        job.state === "SUCCEEDED" && wasUnderWay(job.step) ? null : job.step,
         job.error?.message,
         !active && job.finished_at && formatDate(job.finished_at, { time: true }),
     ];
@@ -67,38 +72,50 @@ type Props = { button: RefObject<HTMLButtonElement | null>; onClose: () => void 
 export function JobsPanel({ button, onClose }: Props) {
     const panel = useRef<HTMLElement>(null);
     const jobs = useShell((state) => state.jobs);
-    const newest = Object.values(jobs).sort(byCreation).reverse().slice(0, MOST_SHOWN);
+    const all = Object.values(jobs).sort(byCreation).reverse();
+    const shown = all.filter((job, index) => index < MOST_SHOWN || isActive(job));
 
     const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-        if (event.key !== "Escape" || document.querySelector("dialog[open]")) return;
+        if (event.key !== "Escape" || isCovered()) return;
+        event.preventDefault();
         // Nothing has the focus after a button was pressed that went away with the job's state.
         const focused = document.activeElement;
         if (focused === document.body || panel.current?.contains(focused)) button.current?.focus();
         onClose();
     });
-    const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {
+    // The user looks elsewhere, or goes on with Tab to what may lie below it.
+    const onLeave = useEffectEvent(({ target }: Event) => {
         const isInside = [panel, button].some(({ current }) => current?.contains(target as Node));
         if (!isInside) onClose();
     });
     useEffect(() => {
         const listening = new AbortController();
-        window.addEventListener("keydown", (event) => onKeyDown(event), listening);
-        window.addEventListener("mousedown", (event) => onMouseDown(event), listening);
+        // Before the view below, which may have the key for itself.
+        window.addEventListener("keydown", (event) => onKeyDown(event), {
+            signal: listening.signal,
+            capture: true,
+        });
+        for (const type of ["mousedown", "focusin"])
+            window.addEventListener(type, (event) => onLeave(event), listening);
         return () => listening.abort();
     }, []);
 
     return (
-        <section className="jobs-panel" aria-label="Tareas" ref={panel}>
-            {newest.length === 0 ? (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+        <section className="jobs-panel" aria-label="Tareas" ref={panel} tabIndex={0}>
+            {shown.length === 0 ? (
                 <p className="jobs-none">
                     No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso
                     real.
                 </p>
             ) : (
                 <ul className="vm-list">
-                    {newest.map((job) => (
+                    {shown.map((job) => (
                         <JobRow key={job.id} job={job} />
                     ))}
+                    {all.length > shown.length && (
+                        <li className="jobs-none">Las tareas que terminaron antes ya no se muestran.</li>
+                    )}
                 </ul>
             )}
         </section>

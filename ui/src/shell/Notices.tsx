@@ -4,15 +4,25 @@ import { dismissNotice, holdNotices, type NoticeItem, useNotices } from "../hook
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
+import { say, spokenText } from "../kit/say";
 import "./notices.css";
 
+// One that moves, as into a dialog that opens, is told once.
+let lastTold = 0;
+
 function Toast({ id, tone, title, body, action }: NoticeItem) {
+    const element = useRef<HTMLDivElement>(null);
+    useEffect(() => {
+        if (id <= lastTold || !element.current) return;
+        lastTold = id;
+        say(spokenText(element.current), id);
+    }, [id]);
     function act() {
         dismissNotice(id);
         action?.run();
     }
     return (
-        <div className="vm-toast">
+        <div ref={element} className="vm-toast" data-told>
             <Notice
                 tone={tone}
                 title={title}
@@ -56,25 +66,30 @@ function useWayBack(items: NoticeItem[]) {
 }
 
 function List({ label, className, items }: { label: string; className: string; items: NoticeItem[] }) {
+    const isLookedAt = useRef({ byPointer: false, byFocus: false });
+    function look(by: Partial<typeof isLookedAt.current>) {
+        Object.assign(isLookedAt.current, by);
+        holdNotices(Object.values(isLookedAt.current).some(Boolean));
+    }
     // One that goes takes the pointer's leave with it.
+    const isEmpty = items.length === 0;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the last one goes
     useEffect(() => {
-        if (items.length === 0) holdNotices(false);
-    }, [items]);
+        if (isEmpty) look({ byPointer: false, byFocus: false });
+    }, [isEmpty]);
     return (
         <section
             ref={useWayBack(items)}
             className={className}
             aria-label={label}
-            aria-live="polite"
-            aria-relevant="additions"
             // A click here takes nobody's caret away.
             onMouseDown={(event) => {
                 if ((event.target as Element).closest("button")) event.preventDefault();
             }}
-            onPointerEnter={() => holdNotices(true)}
-            onPointerLeave={() => holdNotices(false)}
-            onFocus={() => holdNotices(true)}
-            onBlur={() => holdNotices(false)}
+            onPointerEnter={() => look({ byPointer: true })}
+            onPointerLeave={() => look({ byPointer: false })}
+            onFocus={() => look({ byFocus: true })}
+            onBlur={() => look({ byFocus: false })}
         >
             {items.map((item) => (
                 <Toast key={item.id} {...item} />

@@ -34,7 +34,7 @@ function useNarrow() {
 const lastSearch = new Map<string, string>();
 
 function OpenAlerts() {
-    const alerts = useGuardianStanding().data?.alerts.length ?? 0;
+    const alerts = useGuardianStanding().data?.pending ?? 0;
     if (alerts === 0) return null;
     return (
         <Badge tone="danger">

@@ -4,6 +4,7 @@ import { isInWebview } from "../api/connection";
 import { type CommandGroup, provideCommandGroups } from "../hooks/commands";
 import { Empty } from "../kit/Page";
 import { Spinner } from "../kit/Progress";
+import { say } from "../kit/say";
 import { OnboardingGate } from "./OnboardingGate";
 import { ViewBoundary } from "./ViewBoundary";
 
@@ -74,7 +75,9 @@ function Arrival() {
         const focused = document.activeElement;
         // The last view may have left it to what holds them all.
         if (focused !== view && view?.contains(focused)) return;
-        (view?.querySelector<HTMLElement>(".vm-page__body") ?? view)?.focus();
+        const named = view?.querySelector<HTMLElement>(".vm-page__body, .vm-workspace");
+        (named ?? view)?.focus();
+        if (!named) say(view?.querySelector("h1")?.textContent ?? "");
     }, []);
     return null;
 }

@@ -16,7 +16,13 @@ async function readBootstrap() {
 // What events have told since the question was asked is newer than the answer.
 async function readJobs() {
     const before = shellStore.getState().jobs;
-    const listed = await rpc("jobs.list", { only_active: false, limit: 50 });
+    // However many have been queued since: those that haven't ended count, and can be cancelled.
+    const [newest, active] = await Promise.all([
+        rpc("jobs.list", { only_active: false, limit: 50 }),
+        rpc("jobs.list", { only_active: true, limit: 500 }),
+    ]);
+    const known = new Set(newest.map(({ id }) => id));
+    const listed = [...newest, ...active.filter(({ id }) => !known.has(id))];
     const { jobs } = shellStore.getState();
     learnJobs(listed.filter(({ id }) => jobs[id] === before[id]));
     // Whoever can't be told now still finds them among the jobs.

@@ -6,6 +6,9 @@ const USUAL = 100;
 // In hundredths, as browsers have them.
 const LEVELS = [50, 67, 80, 90, USUAL, 110, 125, 150, 175, 200, 250, 300];
 
+// A mouse's wheel turns further than that with every notch; fingers on a touchpad send many small steps instead.
+const NOTCH = 40;
+
 const level = () => rememberedSize(NAME, USUAL);
 
 function step(direction: 1 | -1) {
@@ -39,13 +42,17 @@ export function enlargeByKeys() {
         event.preventDefault();
         keys[event.key]();
     });
+    let turned = 0;
     // What the wheel enlarges by itself, such as a timeline, has heard it before.
     window.addEventListener(
         "wheel",
         (event) => {
             if (!event.ctrlKey || event.defaultPrevented) return;
             event.preventDefault();
-            if (event.deltaY !== 0) step(event.deltaY < 0 ? 1 : -1);
+            turned = (turned * event.deltaY < 0 ? 0 : turned) + event.deltaY;
+            if (Math.abs(turned) < NOTCH) return;
+            step(turned < 0 ? 1 : -1);
+            turned = 0;
         },
         { passive: false },
     );

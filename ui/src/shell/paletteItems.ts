@@ -5,6 +5,7 @@ import { type BoundCommand, useActiveCommands } from "../hooks/commands";
 import { shownKeys } from "../kit/action";
 import type { IconName } from "../kit/icons";
 import { plainText } from "../kit/text";
+import { addresses } from "../labels/addresses";
 import { addressOf, foundAs, tellFound } from "../labels/entities";
 import { findPlaces } from "../labels/places";
 
@@ -18,6 +19,8 @@ export type PaletteItem = {
     address?: () => string | Promise<string>;
     run?: () => unknown;
 };
+
+const MOST_FOUND = 12;
 
 const placeItems = (query: string): PaletteItem[] =>
     findPlaces(query).map(({ to, icon, label, hint }) => ({
@@ -64,7 +67,7 @@ function useLibrarySearch(query: string) {
         if (query.trim().length < 2) return setFound({ query, hits: [] });
         let isCurrent = true;
         const timer = setTimeout(async () => {
-            const hits = await rpc("library.search", { query, limit: 12 }).catch(() => []);
+            const hits = await rpc("library.search", { query, limit: MOST_FOUND }).catch(() => []);
             if (isCurrent) setFound({ query, hits });
         }, 120);
         return () => {
@@ -72,13 +75,24 @@ function useLibrarySearch(query: string) {
             clearTimeout(timer);
         };
     }, [query]);
-    return { hits: found.hits, isSearching: found.query !== query };
+    return { ...found, isSearching: found.query !== query };
 }
+
+// Where all the others are found.
+const moreItem = (query: string): PaletteItem => ({
+    key: "más resultados",
+    group: "En tu biblioteca",
+    icon: "search",
+    title: `Buscar «${query.trim()}» en Archivo`,
+    subtitle: "Puede haber más resultados",
+    address: () => addresses.search(query.trim()),
+});
 
 // The places and the stored records that match what was typed. Until the search ends, the last records stay.
 export function usePaletteItems(query: string) {
-    const { hits, isSearching } = useLibrarySearch(query);
+    const { hits, isSearching, ...found } = useLibrarySearch(query);
     const commands = useActiveCommands();
-    const items = [...commandItems(query, commands), ...placeItems(query), ...hits.map(hitItem)];
+    const more = hits.length === MOST_FOUND ? [moreItem(found.query)] : [];
+    const items = [...commandItems(query, commands), ...placeItems(query), ...hits.map(hitItem), ...more];
     return { items, isSearching };
 }

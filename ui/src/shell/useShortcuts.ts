@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useNavigate } from "react-router";
-import { areLettersOn, isTyping } from "../hooks/commands";
+import { isTyping } from "../hooks/commands";
 import { setPaletteOpen } from "../hooks/program";
+import { areLettersOn } from "../kit/letters";
 import { isCovered } from "../kit/overlays";
 import { sectionForKey } from "../labels/navigation";
 

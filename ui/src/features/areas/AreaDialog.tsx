@@ -159,7 +159,8 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
             busy={save.busy}
             disabled={!label || Boolean(fault) || lookUp.busy}
             onSubmit={save.run}
-            onClose={close}
+            onCancel={close}
+            onClose={onClose}
         >
             <div>
                 <Input

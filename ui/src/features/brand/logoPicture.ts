@@ -1,5 +1,6 @@
 import { mediaUrl } from "../../api/connection";
 import type { LogoVariant } from "../../api/contracts";
+import { pageFailure } from "../../api/rpc";
 import { encodeCanvas } from "../slides/export/png";
 
 const svgFile = (svg: string | Blob) => new Blob([svg], { type: "image/svg+xml" });
@@ -21,7 +22,7 @@ export const svgAddress = (svg: string) => `data:image/svg+xml;charset=utf-8,${e
 // One of its own, as a file.
 export async function fetchLogo(path: string, isSvg = /\.svg$/i.test(path)) {
     const reply = await fetch(mediaUrl(path)).catch(() => null);
-    if (!reply?.ok) throw new Error("El archivo ya no está disponible.");
+    if (!reply?.ok) throw pageFailure("El archivo del logotipo ya no está disponible.");
     const file = await reply.blob();
     return isSvg ? svgFile(file) : file;
 }
@@ -33,7 +34,7 @@ export async function drawLogo(logo: string | Blob, height: number) {
         const picture = new Image();
         picture.src = address;
         await picture.decode().catch(() => {
-            throw new Error("No se ha podido leer el logotipo.");
+            throw pageFailure("No se ha podido leer el logotipo.");
         });
         const canvas = document.createElement("canvas");
         canvas.height = Math.round(height);
@@ -42,7 +43,7 @@ export async function drawLogo(logo: string | Blob, height: number) {
             Math.round(((picture.naturalWidth || 1) * canvas.height) / (picture.naturalHeight || 1)),
         );
         const context = canvas.getContext("2d");
-        if (!context) throw new Error("El navegador no ha podido preparar el lienzo.");
+        if (!context) throw pageFailure("No se ha podido dibujar el logotipo.");
         context.imageSmoothingQuality = "high";
         context.drawImage(picture, 0, 0, canvas.width, canvas.height);
         return canvas;

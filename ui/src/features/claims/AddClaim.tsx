@@ -1,7 +1,7 @@
 import type { Claim, ClaimKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { FormDialog } from "../../kit/Dialog";
 import { Select, TextArea } from "../../kit/Field";
 import { claimKinds } from "../../labels/claims";
@@ -16,7 +16,7 @@ type Props = { scope: ClaimScope; onAdded: (claim: Claim) => void; onClose: () =
 
 // For a sentence that wasn't taken for a claim.
 export function AddClaim({ scope, onAdded, onClose }: Props) {
-    const [draft, setDraft] = useKept(`afirmación nueva ${idOf(scope)}`, empty);
+    const [draft, setDraft] = useDraft(`afirmación nueva ${idOf(scope)}`, empty, ({ text }) => text);
     const add = useAction(
         async () => {
             const made = await rpc("evidence.claim_create", {

@@ -7,6 +7,7 @@ import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Empty } from "../../kit/Page";
 import { Segmented } from "../../kit/Segmented";
 import { tooltip } from "../../kit/Tooltip";
@@ -26,16 +27,6 @@ type Props = {
     open: string | null;
     onOpen: (id: string | null) => void;
 };
-
-// The arrows lead from one claim to the next.
-function onKeyDown(event: React.KeyboardEvent<HTMLElement>) {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const heads = [...event.currentTarget.querySelectorAll<HTMLElement>(".vm-opener")];
-    const at = heads.indexOf(event.target as HTMLElement);
-    if (!step || at < 0) return;
-    event.preventDefault();
-    heads[at + step]?.focus();
-}
 
 // What a script or a piece claims, to be worked through: each sentence with what speaks for it and against it, until a
 // person confirms it.
@@ -124,7 +115,7 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
             shown === "all" ? all : all.filter((claim) => claim.id === open || needsSomething(claim));
         if (visible.length === 0) return <p className="muted">Todas las afirmaciones están confirmadas.</p>;
         return (
-            <ul aria-label="Afirmaciones" onKeyDown={onKeyDown}>
+            <ul ref={oneStop} aria-label="Afirmaciones">
                 {visible.map((claim) => (
                     <Entry
                         key={claim.id}

@@ -1,8 +1,9 @@
 import type { ReactNode, SyntheticEvent } from "react";
 import type { Claim } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { useReviewer } from "../review/useReviewer";
@@ -20,7 +21,7 @@ type Props = {
 export function Confirmation({ claim, onChange, onConfirmed, children }: Props) {
     const { id } = claim;
     const [name, setName] = useReviewer("quién confirma");
-    const [note, setNote] = useKept(`nota ${id}`, "");
+    const [note, setNote] = useDraft(`nota ${id}`, "");
     const isDone = isConfirmed(claim);
     const missing = obstaclesOf(claim).map(({ message }) => message);
     if (!name.trim()) missing.push("Indica quién confirma la afirmación.");
@@ -31,7 +32,7 @@ export function Confirmation({ claim, onChange, onConfirmed, children }: Props) 
         const answer = { reviewer_name: name, note, seen_at: claim.updated_at };
         onChange(await rpc("evidence.claim_confirm", confirmed ? { ...args, ...answer } : args));
         if (!confirmed) return;
-        setNote("");
+        setNote(insteadOf(note, ""));
         onConfirmed();
     });
     function submit(event: SyntheticEvent) {

@@ -6,6 +6,7 @@ import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { count } from "../../kit/format";
+import { tellApart } from "../../labels/pieces";
 
 // Puts back what was excluded, with the sources that it had.
 async function restore({ text, kind, piece_id, script_id, script_block_id, links }: Claim) {
@@ -23,6 +24,8 @@ const hasWork = ({ links, findings, reviewed_fingerprint: confirmed }: Claim) =>
 // One that stands in a script counts in all that is made from it.
 function Consequences({ claim, places }: { claim: Claim; places: ClaimPlace[] }) {
     const approved = places.filter((place) => place.is_approved);
+    const notes = tellApart(places.map(({ piece }) => piece));
+    const nameOf = ({ piece: { id, title } }: ClaimPlace) => `«${title}» (${notes.get(id)})`;
     return (
         <>
             <p>«{claim.text}» dejará de contar en la revisión.</p>
@@ -34,7 +37,7 @@ function Consequences({ claim, places }: { claim: Claim; places: ClaimPlace[] })
                     </p>
                     <ul>
                         {places.map((place) => (
-                            <li key={place.piece_id}>«{place.title}»</li>
+                            <li key={place.piece.id}>{nameOf(place)}</li>
                         ))}
                     </ul>
                 </>
@@ -42,7 +45,7 @@ function Consequences({ claim, places }: { claim: Claim; places: ClaimPlace[] })
             {approved.length > 0 && (
                 <p>
                     {approved.length === 1 ? "Termina la aprobación de " : "Terminan las aprobaciones de "}
-                    {approved.map(({ title }) => `«${title}»`).join(", ")}: habrá que volver a firmar.
+                    {approved.map(nameOf).join(", ")}: habrá que volver a firmar.
                 </p>
             )}
             {hasWork(claim) && <p>Se pierden los pasajes, las notas y la confirmación que tiene.</p>}

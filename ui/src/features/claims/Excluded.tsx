@@ -3,6 +3,7 @@ import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
+import { oneStop } from "../../kit/listStops";
 import type { ClaimScope } from "./claims";
 
 type Props = { scope: ClaimScope; onIncluded: (claims: Claim[]) => void };
@@ -20,7 +21,7 @@ export function Excluded({ scope, onIncluded }: Props) {
     return (
         <section className="vm-stack" aria-labelledby="frases-excluidas">
             <h3 id="frases-excluidas">Frases excluidas de la revisión</h3>
-            <ul className="vm-stack">
+            <ul ref={oneStop} className="vm-stack">
                 {excluded.data.map((text) => (
                     <li key={text} className="vm-row">
                         <span>«{text}»</span>

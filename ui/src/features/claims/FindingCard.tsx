@@ -1,7 +1,8 @@
 import { type SyntheticEvent, useState } from "react";
 import type { ReviewFinding } from "../../api/contracts";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
@@ -26,11 +27,11 @@ export function FindingCard({ finding, owner, onResolve }: Props) {
     const { label, icon } = reviewSeverities[severity];
     const [isOpen, setIsOpen] = useState(false);
     // A new judgement brings the same finding under another id.
-    const [note, setNote] = useKept(`nota ${owner} ${rule} ${message}`, "");
+    const [note, setNote] = useDraft(`nota ${owner} ${rule} ${message}`, "");
     const resolve = useAction(async (text: string | null) => {
         await onResolve(text);
         setIsOpen(false);
-        setNote("");
+        setNote(insteadOf(note, ""));
     });
     function submit(event: SyntheticEvent<HTMLElement>) {
         event.preventDefault();

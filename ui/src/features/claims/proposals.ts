@@ -16,13 +16,15 @@ export function useProposals(scope: ClaimScope) {
     const status = useMethod("evidence.ai_status", {}, { changes: ["connection", "ai_provider"] });
     const [proposals, setProposals] = useKept<AiLinkProposal[]>(`propuestas ${idOf(scope)}`, []);
     const request = useAiRequest(
+        `fuentes ${idOf(scope)}`,
         (sources: string[]) => rpc("evidence.ai_links_prepare", { ...scope, extra_source_ids: sources }),
         (token) => rpc("evidence.ai_links_run", { token }),
     );
 
     async function ask(sources: string[]) {
-        const found = await request.run(sources);
-        if (!found) return;
+        const answer = await request.run(sources);
+        if (!answer) return;
+        const found = answer.filter((one) => !one.was_removed);
         setProposals((known) => [
             ...known.filter((one) => !found.some((other) => isSame(one, other))),
             ...found,
@@ -31,6 +33,11 @@ export function useProposals(scope: ClaimScope) {
             notify.ok(
                 count(found.length, "fuente propuesta", "fuentes propuestas"),
                 "Están en su afirmación. No se enlaza ninguna hasta que la aceptes.",
+            );
+        else if (answer.length > 0)
+            notify.info(
+                "Ninguna fuente nueva",
+                "La IA solo ha propuesto fuentes que ya habías quitado de estas frases. Si ahora te sirven, enlázalas tú.",
             );
         else
             notify.info(

@@ -2,6 +2,7 @@ import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAppEvent } from "../../hooks/useAppEvent";
 import { useMethod } from "../../hooks/useMethod";
+import { tellApart } from "../../labels/pieces";
 
 // What the guardian has found and nobody has answered yet.
 export function useGuardianStanding() {
@@ -17,10 +18,11 @@ export function useGuardianStanding() {
 // A retraction is told wherever the user is.
 export function useRetractionNotices(onShow: () => void) {
     useAppEvent("GUARDIAN_ALERT_RAISED", async ({ alert_id: id }) => {
-        const { alerts } = await rpc("evidence.guardian_standing");
-        const alert = alerts.find((one) => one.id === id);
+        const { urgent } = await rpc("evidence.guardian_standing");
+        const alert = urgent.find((one) => one.id === id);
         if (alert?.kind !== "RETRACTION") return;
-        const titles = alert.pieces.map(({ title }) => `«${title}»`).join(", ");
+        const notes = tellApart(alert.pieces);
+        const titles = alert.pieces.map(({ id, title }) => `«${title}» (${notes.get(id)})`).join(", ");
         notify.block(alert.title, titles ? `La citan: ${titles}.` : "Ninguna pieza la cita.", {
             label: "Ver la alerta",
             run: onShow,

@@ -13,6 +13,7 @@ import { takeFocus } from "../../kit/focus";
 import { formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import type { IconName } from "../../kit/icons";
+import { oneStop } from "../../kit/listStops";
 import { labelOf } from "../../labels/codes";
 import {
     findingDetectors,
@@ -153,7 +154,7 @@ export function FindingList({
     });
     if (findings.length === 0) return null;
     return (
-        <ul className="findings-list" aria-label={label}>
+        <ul ref={oneStop} className="findings-list" aria-label={label}>
             {findings.map((finding) => {
                 const { id, severity, category, resolution } = finding;
                 const pending = isPending(finding);

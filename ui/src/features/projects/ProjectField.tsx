@@ -1,5 +1,6 @@
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { Combobox } from "../../kit/Combobox";
 import { Select } from "../../kit/Field";
 
 type Props = {
@@ -7,21 +8,32 @@ type Props = {
     onChange: (id: string) => void;
     hint?: string;
     disabled?: boolean;
+    // What is filed already moves with each choice.
+    isFiled?: boolean;
 };
 
-// The project that something is filed under.
-export function ProjectField({ value, onChange, hint, disabled }: Props) {
-    const projects = useMethod("projects.list", {}, { changes: ["project"] }).data ?? [];
+// The project that something is filed under. Archived ones aren't offered, but for the one that holds.
+export function ProjectField({ value, onChange, isFiled, ...field }: Props) {
+    const all = useMethod("projects.list", { include_archived: true }, { changes: ["project"] }).data ?? [];
+    const projects = all.filter(({ id, archived }) => !archived || id === value);
     const isThere = projects.some(({ id }) => id === value);
+    const options = projects.map(({ id, name }) => ({ value: id, label: name }));
+    if (isFiled)
+        return (
+            <Combobox
+                {...field}
+                label="Proyecto"
+                placeholder="Sin proyecto"
+                options={options}
+                value={isThere ? (value ?? null) : null}
+                onChange={onChange}
+            />
+        );
     return (
         <Select
+            {...field}
             label="Proyecto"
-            hint={hint}
-            disabled={disabled}
-            options={[
-                ...(isThere ? [] : [{ value: "", label: "Sin proyecto" }]),
-                ...projects.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
+            options={isThere ? options : [{ value: "", label: "Sin proyecto" }, ...options]}
             value={isThere ? (value ?? "") : ""}
             onChange={({ target }) => onChange(target.value)}
         />

@@ -1,8 +1,9 @@
 import type { PieceReview, ReviewDecision } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { useReviewer } from "./useReviewer";
@@ -28,7 +29,7 @@ type Props = {
 export function Signature({ review, isReading, approvesOnly, onSigned }: Props) {
     const { piece_id: piece } = review;
     const [name, setName] = useReviewer("quién firma");
-    const [note, setNote] = useKept(`nota de la firma ${piece}`, "");
+    const [note, setNote] = useDraft(`nota de la firma ${piece}`, "");
     const hasName = name.trim() !== "";
     const isExplained = [...note.trim()].length >= SHORTEST_NOTE;
     const sign = useAction(async (decision: ReviewDecision) => {
@@ -45,7 +46,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
             reviewer_name: name,
             review_id: review.id,
         });
-        setNote("");
+        setNote(insteadOf(note, ""));
         await onSigned(decision);
     });
     // Disabled for so short a time, a button would lose the focus.

@@ -135,8 +135,8 @@ export function layoutChart(chart: Chart, place: Place) {
     const widest = (texts: string[]) => Math.max(...texts.map(widthOf));
 
     const isLying = chart.chart === "HORIZONTAL_BAR";
-    const names = isLying ? categories.map((name) => shortened(name, 0.3 * w, widthOf)) : categories;
-    const left = x + widest(isLying ? names : tickTexts) + 0.6 * v;
+    const within = (room: number) => categories.map((name) => shortened(name, room, widthOf));
+    const left = x + widest(isLying ? within(0.3 * w) : tickTexts) + 0.6 * v;
     const right = x + w - (isLying ? widest(tickTexts) / 2 : 0.4 * v);
     // For the values above the highest bar, and below the lowest.
     const room = isLabelled(chart) ? 1.1 * v : 0;
@@ -144,6 +144,8 @@ export function layoutChart(chart: Chart, place: Place) {
     const top = cursor + 0.4 * v + room;
     const bottom = y + h - noteHeight - 1.9 * v - below;
     const plot = { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
+    const names = within(isLying ? 0.3 * w : plot.w / categories.length);
+    if (names.some((name, index) => name !== categories[index])) pen.report("CUT_NAMES");
     pen.check({ text: [...categories, ...tickTexts].join(" "), font: body, size: v, color, area: plot });
 
     const [first, last] = [ticks[0], ticks[ticks.length - 1]];
@@ -151,7 +153,7 @@ export function layoutChart(chart: Chart, place: Place) {
     const grid = { stroke: mixColor(theme.muted, background, 0.65), strokeWidth: 1 };
     const label = { font: body, size: v };
     const { ascent } = pen.fonts.metrics(body, v);
-    const layout = { chart, names, plot, share, palette, color, label, ascent, below, widthOf };
+    const layout = { chart, names, plot, share, palette, color, label, ascent, below };
     for (const [index, tick] of ticks.entries()) {
         const at = isLying ? plot.x + share(tick) * plot.w : plot.y + plot.h * (1 - share(tick));
         pen.draw(isLying ? upright(plot, at, grid) : level(plot, at, grid));
@@ -214,23 +216,22 @@ type Layout = {
     ascent: number;
     // What is kept free between the bars and the names of the categories.
     below: number;
-    widthOf: (text: string) => number;
 };
 
 function drawUpright(place: Place, layout: Layout) {
-    const { chart, plot, share, palette, color, label, ascent, below, widthOf } = layout;
+    const { chart, names, plot, share, palette, color, label, ascent, below } = layout;
     const { pen, size: n } = place;
     const { categories, series } = chart;
     const v = label.size;
     const band = plot.w / categories.length;
     const heightOf = (value: number) => plot.y + plot.h * (1 - share(value));
     const middleOf = (index: number) => plot.x + band * (index + 0.5);
-    for (const [index, name] of categories.entries())
+    for (const [index, text] of names.entries())
         pen.label({
             ...label,
             x: middleOf(index),
             y: plot.y + plot.h + below + 0.4 * v + ascent,
-            text: shortened(name, band, widthOf),
+            text,
             color,
             anchor: "middle",
         });

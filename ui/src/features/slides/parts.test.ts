@@ -14,6 +14,9 @@ test("a new chart stands where room is", () => {
     const beside = newElement("CHART", format, [text]).frame;
     expect(meets(beside, text.frame)).toBe(false);
     expect(beside.y + beside.h).toBeLessThanOrEqual(1 - format.safe.bottom);
-    // Where there is none, at its usual place.
-    expect(newElement("CHART", format, [at(0, 1)]).frame).toEqual(usual);
+    // Where there is none, at its usual place; but a text box may be almost empty.
+    const full = at(format.safe.top, 0.9);
+    expect(newElement("CHART", format, [full], [full.frame]).frame).toEqual(usual);
+    const line = at(format.safe.top, 0.3).frame;
+    expect(meets(newElement("CHART", format, [full], [line]).frame, line)).toBe(false);
 });

@@ -94,6 +94,9 @@ const ABOVE_FOOTER = 0.93;
 const LEAST_ROOM = 0.15;
 const BETWEEN = 0.02;
 
+// A photo or a colour for the whole slide, on which all else stands.
+const isBackdrop = ({ w, h }: NormRect) => w > 0.9 && h > 0.9;
+
 type Stretch = { from: number; to: number };
 
 // From top to foot, what lies between the frames.
@@ -107,26 +110,30 @@ function gapsBetween(frames: NormRect[], { y, h }: NormRect): Stretch[] {
     return [...gaps, { from, to: y + h * ABOVE_FOOTER }];
 }
 
-// At its usual place, or else where most room is left.
-function freePlace(usual: NormRect, taken: NormRect[], area: NormRect): NormRect {
+// At its usual place, or else where most room is left, if it is enough.
+function freePlace(usual: NormRect, all: NormRect[], area: NormRect): NormRect | null {
+    const taken = all.filter((frame) => !isBackdrop(frame));
     const isTaken = taken.some(({ y, h }) => y < usual.y + usual.h && y + h > usual.y);
     const size = ({ from, to }: Stretch) => to - from;
     const [widest] = gapsBetween(taken, area).sort((one, other) => size(other) - size(one));
-    if (!isTaken || size(widest) < LEAST_ROOM) return usual;
+    if (!isTaken) return usual;
+    if (size(widest) < LEAST_ROOM) return null;
     return { ...usual, y: widest.from, h: Math.min(usual.h, size(widest)) };
 }
 
-// Beside the elements that the slide has already.
+// Beside the elements that the slide has already, or else beside what they fill.
 export function newElement(
     kind: ElementKind,
     format: SlideFormat,
     others: Pick<SlideElement, "frame">[] = [],
+    filled: NormRect[] = [],
 ): SlideElement {
     const area = safeArea(format);
     const { y, h, w = 1 } = PLACEMENT[kind];
     const usual = { x: area.x, y: area.y + y * area.h, w: w * area.w, h: h * area.h };
-    const taken = others.map(({ frame }) => frame);
-    const frame = kind === "SHAPE" ? usual : freePlace(usual, taken, area);
+    const frames = others.map(({ frame }) => frame);
+    const free = kind !== "SHAPE" && (freePlace(usual, frames, area) ?? freePlace(usual, filled, area));
+    const frame = free || usual;
     return { id: newId(), frame, content: newContent(kind, format), locked: false };
 }
 

@@ -65,9 +65,11 @@ export async function readPicture({ path, width, height }: Wanted): Promise<Load
 export function useDeckPictures(deck: Deck, present: ReadonlySet<string>) {
     const known = useRef(new Map<string, LoadedPicture>());
     const [loaded, setLoaded] = useState<ReadonlyMap<string, LoadedPicture>>(known.current);
-    // What was wanted when all were there last.
-    const [finished, setFinished] = useState("[]");
+    const [attempt, setAttempt] = useState(0);
+    // What was wanted when all were there last, and at which attempt.
+    const [finished, setFinished] = useState("0 []");
     const wanted = JSON.stringify(wantedBy(deck).filter(({ path }) => present.has(path)));
+    const aim = `${attempt} ${wanted}`;
     useEffect(() => {
         const pictures = known.current;
         const all: Wanted[] = JSON.parse(wanted);
@@ -83,12 +85,18 @@ export function useDeckPictures(deck: Deck, present: ReadonlySet<string>) {
                 if (picture) pictures.set(one.path, picture);
                 setLoaded(new Map(pictures));
             }
-            setFinished(wanted);
+            setLoaded(new Map(pictures));
+            setFinished(aim);
         }
         void loadAll();
         return () => {
             isWanted = false;
         };
-    }, [wanted]);
-    return { loaded, isLoading: finished !== wanted };
+    }, [wanted, aim]);
+    return {
+        loaded,
+        isLoading: finished !== aim,
+        // Those that couldn't be read: the computer may have been too busy, or their disk away.
+        retry: () => setAttempt((last) => last + 1),
+    };
 }

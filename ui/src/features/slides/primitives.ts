@@ -79,6 +79,7 @@ export type IssueKind =
     | "MISSING_IMAGE"
     | "MISSING_SOURCE"
     | "EMPTY_CHART"
+    | "CUT_NAMES"
     | "NO_COI_DECLARED"
     | "SHRUNK"
     | "OVERFLOW"

@@ -1,8 +1,9 @@
 import { useQueries } from "@tanstack/react-query";
 import { useMemo } from "react";
 import type { Deck, DeckImage, SourceRecord } from "../../api/contracts";
-import { rpc } from "../../api/rpc";
+import { type RpcError, rpc, toRpcError } from "../../api/rpc";
 import { useMethod } from "../../hooks/useMethod";
+import { useStable } from "../../hooks/useStable";
 import type { SlideResources } from "./context";
 import type { Pictures } from "./draw";
 import { useDeckPictures } from "./pictures";
@@ -31,9 +32,17 @@ function useSources(ids: string[]) {
     });
 }
 
-const combineSources = (results: { data?: SourceRecord; isPending: boolean }[]) => ({
+type SourceQuery = {
+    data?: SourceRecord;
+    isPending: boolean;
+    error: Error | null;
+    refetch: () => Promise<unknown>;
+};
+
+const combineSources = (results: SourceQuery[]) => ({
     sources: results.flatMap(({ data }) => data ?? none),
     areComing: results.some(({ isPending }) => isPending),
+    failed: results.filter(({ error }) => error),
 });
 
 export type DeckResources = {
@@ -41,27 +50,35 @@ export type DeckResources = {
     pictures: Pictures;
     // Those that the project has, whether or not the deck shows them.
     images: DeckImage[];
-    // What isn't here yet may still come: until then, nobody can say that it is missing.
+    // What isn't here yet may still come, and what couldn't be asked for may be there: until then, nobody can say that it is
+    // missing.
     isLoading: boolean;
-    // After an import.
+    error: RpcError | null;
+    // After an import, and before it is judged what is there.
     refresh: () => Promise<unknown>;
 };
 
 // What the slides of a deck show besides their own texts.
 export function useDeckResources(deck: Deck): DeckResources {
-    const {
-        data: images = none,
-        isPending,
-        refetch,
-    } = useMethod("slides.images", { project_id: deck.project_id }, { changes: [] });
-    const { data: conflicts = none } = useMethod("store.conflicts", {}, { changes: ["conflict"] });
-    const { sources, areComing } = useSources(citedBy(deck));
+    const stored = useMethod("slides.images", { project_id: deck.project_id }, { changes: ["deck"] });
+    const declared = useMethod("store.conflicts", {}, { changes: ["conflict"] });
+    const [images, conflicts] = [stored.data ?? none, declared.data ?? none];
+    const { sources, areComing, failed } = useSources(citedBy(deck));
     const present = useMemo(
         () => new Set(images.filter((image) => image.present).map(({ path }) => path)),
         [images],
     );
-    const { loaded, isLoading: arePicturesComing } = useDeckPictures(deck, present);
-    const isLoading = isPending || areComing || arePicturesComing;
+    const pictures = useDeckPictures(deck, present);
+    const { loaded } = pictures;
+    const isLoading = stored.isPending || declared.isPending || areComing || pictures.isLoading;
+    const failure = stored.error ?? declared.error ?? failed[0]?.error;
+    const error = failure ? toRpcError(failure) : null;
+    const { refresh } = useStable({
+        refresh() {
+            pictures.retry();
+            return Promise.all([stored, declared, ...failed].map(({ refetch }) => refetch()));
+        },
+    });
     return useMemo(
         () => ({
             res: {
@@ -72,8 +89,9 @@ export function useDeckResources(deck: Deck): DeckResources {
             pictures: new Map([...loaded].map(([path, { canvas }]) => [path, canvas])),
             images,
             isLoading,
-            refresh: refetch,
+            error,
+            refresh,
         }),
-        [loaded, sources, conflicts, images, isLoading, refetch],
+        [loaded, sources, conflicts, images, isLoading, error, refresh],
     );
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { SourceSummary } from "../../api/contracts";
 import { CutNote } from "../../kit/CutNote";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { SearchField } from "../../kit/SearchField";
 import { filterSources, useLibrary } from "./library";
 
@@ -41,7 +42,7 @@ export function LibraryList({ linked, search, onSearch, children }: Props) {
                                         : "Todas las fuentes de tu biblioteca están enlazadas ya."}
                                 </p>
                             )}
-                            <ul aria-label="Fuentes de tu biblioteca">
+                            <ul ref={oneStop} aria-label="Fuentes de tu biblioteca">
                                 {matching.slice(0, MOST_SHOWN).map((source) => (
                                     <li key={source.id}>{children(source)}</li>
                                 ))}

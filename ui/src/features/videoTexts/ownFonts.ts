@@ -1,6 +1,6 @@
 import { mediaUrl } from "../../api/connection";
 import { onAppEvent } from "../../api/events";
-import { rpc } from "../../api/rpc";
+import { pageFailure, rpc } from "../../api/rpc";
 
 type OwnFont = { family: string; path: string; weight: number };
 
@@ -43,7 +43,7 @@ export function loadOwnFont({ family, path, weight }: OwnFont) {
     if (known) return known;
     const loading = (async () => {
         const reply = await fetch(mediaUrl(path)).catch(() => null);
-        if (!reply?.ok) throw new Error(`No se ha podido leer la tipografía «${family}».`);
+        if (!reply?.ok) throw pageFailure(`No se ha podido leer la tipografía «${family}».`);
         const bytes = await reply.arrayBuffer();
         const name = ownFontName(path);
         document.fonts.add(await new FontFace(name, bytes.slice(0), { weight: String(weight) }).load());

@@ -99,7 +99,9 @@ export function Readability({ onSelect, ...analysed }: AnalysedText) {
                             <p className="writing-terms">
                                 Términos detectados:{" "}
                                 {readability.technical_terms.slice(0, MOST_TERMS).map(({ term }) => (
-                                    <mark key={term}>{term}</mark>
+                                    <span key={term}>
+                                        <mark>{term}</mark>{" "}
+                                    </span>
                                 ))}
                             </p>
                         )}

@@ -1,5 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
-import { useState } from "react";
+import { pageFailure } from "../../api/rpc";
+import { Disclosure } from "../../kit/Disclosure";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { ScrollArea } from "../../kit/Table";
@@ -17,24 +18,31 @@ export type License = {
 const file = "/licencias.js";
 
 async function readLicenses(): Promise<License[]> {
-    return (await import(/* @vite-ignore */ file)).default;
+    try {
+        return (await import(/* @vite-ignore */ file)).default;
+    } catch {
+        throw pageFailure(
+            "No se han podido leer las licencias.",
+            "Vuelve a instalar Vellamor: falta un archivo.",
+        );
+    }
 }
 
 function Entry({ name, version, license, text }: License) {
-    const [open, setOpen] = useState(false);
     return (
         <li>
-            <details open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-                <summary>
-                    <strong>{name}</strong>{" "}
-                    <span className="muted">{[version, license].filter(Boolean).join(" · ")}</span>
-                </summary>
-                {open && (
-                    <ScrollArea label={`Licencia de ${name}`} maxHeight="24rem">
-                        <pre>{text}</pre>
-                    </ScrollArea>
-                )}
-            </details>
+            <Disclosure
+                summary={
+                    <>
+                        <strong>{name}</strong>{" "}
+                        <span className="muted">{[version, license].filter(Boolean).join(" · ")}</span>
+                    </>
+                }
+            >
+                <ScrollArea label={`Licencia de ${name}`} maxHeight="24rem">
+                    <pre>{text}</pre>
+                </ScrollArea>
+            </Disclosure>
         </li>
     );
 }

@@ -77,6 +77,7 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
     const [last, setLast] = useKept<ProviderTestResult | null>(`prueba ${id}`, null);
     const keyButton = useRef<HTMLButtonElement>(null);
     const test = useAiRequest(
+        `prueba ${id}`,
         () => rpc("ai.test_prepare", { provider_id: id }),
         async (token) => {
             const tell = (result: "passed" | "failed") => useTests.setState({ [id]: result });
@@ -97,7 +98,7 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
         setLast(result);
         notify.ok(
             "Conexión correcta",
-            `${labelOf(aiTiers, result.model)} respondió en ${result.latency_ms} ms.`,
+            `${config.label} (${labelOf(aiTiers, result.model)}) respondió en ${result.latency_ms} ms.`,
         );
     }
     function closeKey() {

@@ -10,9 +10,10 @@ import { NumberField } from "../../kit/NumberField";
 import { numberComplaint } from "../../kit/numbers";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
+import { FieldsOf } from "../../kit/unread";
 import { aiProviderKinds, aiTasks } from "../../labels/ai";
 import { optionsOf } from "../../labels/codes";
-import { defaultsOf, type ProviderForm, savedForm } from "./providerForm";
+import { defaultsOf, PROVIDER_FORM, type ProviderForm, savedForm } from "./providerForm";
 
 const priceError = (text: string) => text.trim() !== "" && numberComplaint(text, { min: 0 });
 
@@ -108,22 +109,24 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                     </ul>
                 </fieldset>
                 <div className="ajustes-fields">
-                    <NumberField
-                        label="Tiempo máximo de espera (segundos)"
-                        min={10}
-                        max={600}
-                        isWhole
-                        value={form.timeout_secs}
-                        onChange={(timeout_secs) => change({ timeout_secs })}
-                    />
-                    <NumberField
-                        label="Límite de tokens de salida"
-                        min={256}
-                        max={64_000}
-                        isWhole
-                        value={form.max_output_tokens}
-                        onChange={(max_output_tokens) => change({ max_output_tokens })}
-                    />
+                    <FieldsOf value={PROVIDER_FORM}>
+                        <NumberField
+                            label="Tiempo máximo de espera (segundos)"
+                            min={10}
+                            max={600}
+                            isWhole
+                            value={form.timeout_secs}
+                            onChange={(timeout_secs) => change({ timeout_secs })}
+                        />
+                        <NumberField
+                            label="Límite de tokens de salida"
+                            min={256}
+                            max={64_000}
+                            isWhole
+                            value={form.max_output_tokens}
+                            onChange={(max_output_tokens) => change({ max_output_tokens })}
+                        />
+                    </FieldsOf>
                     <Input
                         label="Precio de entrada por millón de tokens (opcional)"
                         hint="Vellamor no trae precios: cópialos de la página oficial de tu proveedor si quieres ver estimaciones."

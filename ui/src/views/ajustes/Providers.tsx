@@ -4,6 +4,7 @@ import { rpc } from "../../api/rpc";
 import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
+import { holdForm } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Badge } from "../../kit/Badge";
@@ -16,10 +17,12 @@ import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
-import { aiProviderKinds, aiTasks } from "../../labels/ai";
+import { forgetUnread } from "../../kit/unread";
+import { aiProviderKinds, aiTasks, aiTiers } from "../../labels/ai";
+import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 import { ProviderEditor } from "./ProviderEditor";
-import { formOf, newForm, type ProviderForm } from "./providerForm";
+import { formOf, newForm, PROVIDER_FORM, type ProviderForm } from "./providerForm";
 
 function StateBadge({ provider }: { provider: ProviderEntry }) {
     if (isReady(provider)) return <Badge tone="ok">Listo</Badge>;
@@ -89,14 +92,19 @@ function ProviderCard({ provider, onEdit }: CardProps) {
 function OwnProviders() {
     const given = useProviders();
     const keychain = useShell(({ boot }) => boot?.platform.capabilities.find(({ id }) => id === "keychain"));
-    const [form, setForm] = useKept<ProviderForm | null>("proveedor sin guardar", null);
+    const [form, setForm] = useKept<ProviderForm | null>(PROVIDER_FORM, null);
     const [wasOpen, setWasOpen] = useState(false);
     const add = useAction(async () => setForm(await newForm("MISTRAL")));
     function close() {
+        holdForm(PROVIDER_FORM, false);
+        forgetUnread(PROVIDER_FORM);
         setForm(null);
         setWasOpen(true);
     }
-    const change = (changes: Partial<ProviderForm>) => setForm((last) => last && { ...last, ...changes });
+    function change(changes: Partial<ProviderForm>) {
+        holdForm(PROVIDER_FORM, true);
+        setForm((last) => last && { ...last, ...changes });
+    }
     if (form) return <ProviderEditor form={form} change={change} onClose={close} />;
     return (
         <Panel
@@ -165,7 +173,7 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
                     onChange={(id) => assign.run(route.task, id)}
                 />
             </td>
-            <td className="mono">{route.model ?? "—"}</td>
+            <td>{route.model ? labelOf(aiTiers, route.model) : "—"}</td>
             <td className="muted">{stateOf(route)}</td>
         </tr>
     );

@@ -1,7 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
-import { allCommandGroups, useLetters } from "../../hooks/commands";
+import { allCommandGroups } from "../../hooks/commands";
 import { shownKeys } from "../../kit/action";
 import { Keys } from "../../kit/Key";
+import { useLetters } from "../../kit/letters";
 import { Panel } from "../../kit/Page";
 import { Terms } from "../../kit/Terms";
 import { Switch } from "../../kit/Toggle";

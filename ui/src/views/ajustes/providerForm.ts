@@ -2,6 +2,9 @@ import type { AiProviderKind, ProviderEntry, ProviderSaveArgs } from "../../api/
 import { rpc } from "../../api/rpc";
 import { readNumber, writeNumber } from "../../kit/numbers";
 
+// By which it is found again, with what could not be read of it.
+export const PROVIDER_FORM = "proveedor sin guardar";
+
 // What the user has typed, with prices as texts: an empty one is none.
 export type ProviderForm = Required<
     Omit<ProviderSaveArgs, "id" | "input_price_per_mtok" | "output_price_per_mtok">

@@ -5,6 +5,7 @@ import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
+import { moreOf } from "../../hooks/useFirst";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
@@ -15,17 +16,17 @@ import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
 import { SortableBoard } from "../../kit/Sortable";
 import { Switch } from "../../kit/Toggle";
-import { pieceKinds, statusesSetByHand, workflowStatuses } from "../../labels/pieces";
+import { statusesSetByHand, tellApart, workflowStatuses } from "../../labels/pieces";
 import { allProjects } from "./projects";
 
-type Card = PieceView & { id: string; label: string };
+type Card = PieceView & { id: string; label: string; note?: string };
 type Step = 1 | -1;
 type Move = (card: Card, status: WorkflowStatus) => void;
 
 // The button that has moved a card last. In the next column it is another one, to which whoever uses the keys goes on.
 type Pressed = { card: string; step: Step };
 
-// More than these are shown when they are asked for.
+// More than these are shown when they are asked for, as many again each time.
 const FIRST = 20;
 const order = Object.keys(workflowStatuses) as WorkflowStatus[];
 
@@ -66,18 +67,14 @@ function Arrow({ card, step, onMove, pressed }: ArrowProps) {
 
 function PieceCard({ card, ...move }: Omit<ArrowProps, "step">) {
     const address = useAddress("archivo");
-    const { piece, project_name: project } = card;
+    const { piece, project_name: project, note } = card;
     return (
         <div className="archive-card">
             <button type="button" onClick={() => address.put({ pieza: piece.id }, { replace: true })}>
                 {piece.title}
             </button>
             <p className="muted">
-                {[
-                    pieceKinds[piece.kind].label,
-                    project,
-                    piece.scheduled_for && formatDay(piece.scheduled_for),
-                ]
+                {[note, project, piece.scheduled_for && formatDay(piece.scheduled_for)]
                     .filter(Boolean)
                     .join(" · ")}
             </p>
@@ -99,7 +96,7 @@ export function Board() {
     const [chosenLine, setLine] = useKept("línea del tablero", "");
     const [showsArchived, setShowsArchived] = useKept("archivadas del tablero", false);
     const pressed = useRef<Pressed>(null);
-    const [whole, setWhole] = useState<WorkflowStatus[]>([]);
+    const [rooms, setRooms] = useState<Partial<Record<WorkflowStatus, number>>>({});
     const tree = useMethod("library.tree", {}, { changes: ["project", "line"] });
     const projects =
         tree.data && allProjects(tree.data).map(({ project: { id, name } }) => ({ value: id, label: name }));
@@ -122,22 +119,32 @@ export function Board() {
     const columns = useMemo(
         () =>
             (board.data ?? []).map(({ status, pieces }) => {
-                const shown = whole.includes(status) ? pieces : pieces.slice(0, FIRST);
+                const room = rooms[status] ?? FIRST;
+                const shown = pieces.slice(0, room);
                 const rest = pieces.length - shown.length;
+                const notes = tellApart(shown.map(({ piece }) => piece));
                 return {
                     id: status,
                     title: workflowStatuses[status],
-                    items: shown.map((view) => ({ ...view, id: view.piece.id, label: view.piece.title })),
+                    items: shown.map((view) => ({
+                        ...view,
+                        id: view.piece.id,
+                        label: view.piece.title,
+                        note: notes.get(view.piece.id),
+                    })),
                     total: pieces.length,
                     isClosed: !statusesSetByHand.includes(status),
                     more: rest > 0 && (
-                        <Button size="sm" onClick={() => setWhole((known) => [...known, status])}>
-                            Mostrar las {rest} restantes
+                        <Button
+                            size="sm"
+                            onClick={() => setRooms((last) => ({ ...last, [status]: 2 * room }))}
+                        >
+                            {moreOf(rest)}
                         </Button>
                     ),
                 };
             }),
-        [board.data, whole],
+        [board.data, rooms],
     );
     const cardOf = (id: string) => columns.flatMap(({ items }) => items).find((card) => card.id === id);
     return (

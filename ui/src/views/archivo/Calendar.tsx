@@ -8,36 +8,38 @@ import { addMonths, toDate, today, weeksAround } from "../../kit/days";
 import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { addresses } from "../../labels/addresses";
-import { workflowStatuses } from "../../labels/pieces";
+import { calendarIcon, pieceKinds, pieceStatusLabel } from "../../labels/pieces";
 
-function Entry({
-    entry: { entry_type: type, id, title, status, source_url: source },
-}: {
-    entry: CalendarEntry;
-}) {
+function Entry({ entry }: { entry: CalendarEntry }) {
+    const { entry_type: type, id, title, kind, status, source_url: source } = entry;
     const address = useAddress("archivo");
     if (type === "piece")
         return (
             <button
                 type="button"
-                title={status ? workflowStatuses[status] : undefined}
+                title={
+                    kind && status
+                        ? `${pieceKinds[kind].label} · ${pieceStatusLabel({ kind, status })}`
+                        : undefined
+                }
                 onClick={() => address.put({ pieza: id }, { replace: true })}
             >
-                <Icon name="clapper" size={14} />
+                <Icon name={calendarIcon(entry)} size={14} />
                 {title}
             </button>
         );
     if (type === "idea")
         return (
             <Link to={addresses.idea(id)} title="Idea pospuesta hasta hoy">
-                <Icon name="bulb" size={14} />
+                <Icon name={calendarIcon(entry)} size={14} />
                 {title}
             </Link>
         );
     return (
         <span title={`Efeméride oficial. Origen: ${source ?? ""}`}>
-            <Icon name="calendar" size={14} />
+            <Icon name={calendarIcon(entry)} size={14} />
             {title}
         </span>
     );
@@ -58,7 +60,7 @@ function Day({ day, isOutside, entries }: DayProps) {
             </time>
             <ul>
                 {entries.map((entry) => (
-                    <li key={`${entry.entry_type} ${entry.id}`}>
+                    <li key={`${entry.entry_type} ${entry.id}`} data-row>
                         <Entry entry={entry} />
                     </li>
                 ))}
@@ -114,7 +116,7 @@ export function Calendar() {
                                     ))}
                                 </tr>
                             </thead>
-                            <tbody>
+                            <tbody ref={oneStop}>
                                 {weeks.map((week) => (
                                     <tr key={week[0]}>
                                         {week.map((day) => (

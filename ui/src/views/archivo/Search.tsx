@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { Link } from "react-router";
 import type { LibrarySearchHit, WorkflowStatus } from "../../api/contracts";
 import { useAction } from "../../hooks/useAction";
@@ -14,6 +15,7 @@ import { count } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { inForce } from "../../kit/inForce";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { addressOf, entities, foundAs, tellFound } from "../../labels/entities";
 import { pieceKinds, workflowStatuses } from "../../labels/pieces";
 
@@ -86,6 +88,18 @@ export function Search() {
     const [status, setStatus] = useKept("estado buscado", "");
     const [chosenTag, setTag] = useKept("etiqueta buscada", "");
     const [chosen, setChosen] = useKept<string[]>("tipos buscados", []);
+    // What the palette has begun to look for, among everything.
+    const address = useAddress("archivo");
+    const asked = address.get("busca");
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each question
+    useEffect(() => {
+        if (asked === null) return;
+        setQuery(asked);
+        setStatus("");
+        setTag("");
+        setChosen([]);
+        address.put({ busca: null }, { replace: true });
+    }, [asked]);
     const settled = useSettled(query);
     const isWanted = query.trim().length >= 2 && settled.trim().length >= 2;
     const tags = useMethod("library.tags", {}, { changes: ["piece", "project", "idea"] })
@@ -169,7 +183,7 @@ export function Search() {
                                         ? count(found.length, "resultado", "resultados")
                                         : `Los ${MOST_FOUND} primeros resultados. Escribe otra palabra o filtra para encontrar los demás.`}
                                 </p>
-                                <ul className="vm-list archive-hits">
+                                <ul ref={oneStop} className="vm-list archive-hits">
                                     {found.map((hit) => (
                                         <Hit
                                             key={`${hit.entity_type} ${hit.entity_id}`}

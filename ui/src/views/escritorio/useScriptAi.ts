@@ -17,6 +17,7 @@ export function useScriptAi<Kind extends EditorialAiKind>(
     const status = useMethod("editorial.ai_status", {}, { changes: ["connection", "ai_provider"] }).data;
     const task = status?.tasks.find((other) => other.kind === kind);
     const request = useAiRequest(
+        `${kind} ${script.id}`,
         async (asked: Asked) => {
             await flush();
             return rpc("editorial.ai_prepare", { source_ids: [], ...asked, kind, script_id: script.id });

@@ -109,7 +109,7 @@ export function Feeds() {
                                         {status.feeds.map((feed) => (
                                             <tr key={feed.key}>
                                                 <td>{labelOf(services, feed.kind)}</td>
-                                                <td>{feed.target}</td>
+                                                <td className="ideas-url">{feed.target}</td>
                                                 <td>{formatDate(feed.last_checked_at, { time: true })}</td>
                                                 <td>{formatDate(feed.last_success_at, { time: true })}</td>
                                                 <td className="mono">{feed.last_count}</td>

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from "react";
 import type { Audience, PieceKind, SourceSummary } from "../../api/contracts";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import { useAction } from "../../hooks/useAction";
+import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
 import { Dialog } from "../../kit/Dialog";
 import { Input, Select, TextArea } from "../../kit/Field";
@@ -10,13 +11,15 @@ import { audiences } from "../../labels/audiences";
 import { optionsOf } from "../../labels/codes";
 import { kindOptions, useLines } from "./shared";
 
+type LinkedSource = Pick<SourceSummary, "id" | "title">;
+
 export type IdeaFields = {
     title: string;
     summary: string;
     line: string;
     audience: Audience | "";
     kind: PieceKind | "";
-    sources: Pick<SourceSummary, "id" | "title">[];
+    sources: LinkedSource[];
 };
 
 type Changes = Partial<IdeaFields> | ((last: IdeaFields) => Partial<IdeaFields>);
@@ -35,6 +38,17 @@ type Props = {
     onCancel: () => void;
     onClose: () => void;
 };
+
+function LinkedSource({ source: { id, title }, onRemove }: { source: LinkedSource; onRemove: () => void }) {
+    const isGone = useMethod("store.source", { id }, { changes: ["source"] }).error?.isGone;
+    return (
+        <li>
+            {title}
+            {isGone && <span className="muted"> · Ya no está en tu biblioteca: quítala para guardar.</span>}
+            <IconButton size="sm" icon="x" label={`Quitar ${title}`} onClick={onRemove} />
+        </li>
+    );
+}
 
 // What an idea is about, for a new one and for one to be corrected.
 export function IdeaDialog({
@@ -136,17 +150,13 @@ export function IdeaDialog({
                     )}
                     <ul>
                         {sources.map((source) => (
-                            <li key={source.id}>
-                                {source.title}
-                                <IconButton
-                                    size="sm"
-                                    icon="x"
-                                    label={`Quitar ${source.title}`}
-                                    onClick={() =>
-                                        onChange({ sources: sources.filter(({ id }) => id !== source.id) })
-                                    }
-                                />
-                            </li>
+                            <LinkedSource
+                                key={source.id}
+                                source={source}
+                                onRemove={() =>
+                                    onChange({ sources: sources.filter(({ id }) => id !== source.id) })
+                                }
+                            />
                         ))}
                     </ul>
                     <Button size="sm" icon="book" onClick={() => setIsLinking(true)}>

@@ -1,7 +1,7 @@
 import type { IdeaOrigin, IdeaView } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { Input, Select } from "../../kit/Field";
 import { inForce } from "../../kit/inForce";
 import { IdeaDialog, type IdeaFields } from "./IdeaDialog";
@@ -48,13 +48,11 @@ type Props = { onSaved: (view: IdeaView) => void; onClose: () => void };
 
 export function NewIdea({ onSaved, onClose }: Props) {
     const [{ line }] = useFilters();
-    const [draft, setDraft] = useKept<Draft>("idea nueva", {
-        ...untold,
-        origin: "MANUAL",
-        line,
-        audience: "",
-        kind: "",
-    });
+    const [draft, setDraft] = useDraft<Draft>(
+        "idea nueva",
+        { ...untold, origin: "MANUAL", line, audience: "", kind: "" },
+        ({ summary, title }) => summary || title,
+    );
     const { origin, reference, audience, kind } = draft;
     const fields = { ...draft, line: inForce(draft.line, useLines()) };
 

@@ -4,10 +4,17 @@ import { formatDay } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Panel } from "../../kit/Page";
 import { addresses } from "../../labels/addresses";
+import { calendarIcon, pieceKinds } from "../../labels/pieces";
 import type { BlockProps } from "./block";
 
-function Title({ entry: { entry_type: type, id, title } }: { entry: CalendarEntry }) {
-    if (type === "piece") return <Link to={addresses.piece(id)}>{title}</Link>;
+function Title({ entry: { entry_type: type, id, title, kind } }: { entry: CalendarEntry }) {
+    if (type === "piece")
+        return (
+            <span>
+                <Link to={addresses.piece(id)}>{title}</Link>{" "}
+                {kind && <small className="muted">· {pieceKinds[kind].label}</small>}
+            </span>
+        );
     if (type === "idea") return <Link to={addresses.idea(id)}>{title}</Link>;
     return (
         <span>
@@ -32,12 +39,7 @@ export function Agenda({ home: { upcoming } }: BlockProps) {
                 {upcoming.map((entry) => (
                     <li key={`${entry.date} ${entry.id}`} className="vm-list__item home-day">
                         <span className="muted">{formatDay(entry.date)}</span>
-                        <Icon
-                            name={
-                                { piece: "clapper" as const, idea: "bulb" as const }[entry.entry_type] ??
-                                "calendar"
-                            }
-                        />
+                        <Icon name={calendarIcon(entry)} />
                         <Title entry={entry} />
                     </li>
                 ))}

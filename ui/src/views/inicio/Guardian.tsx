@@ -8,6 +8,7 @@ import { count } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { addresses } from "../../labels/addresses";
 import { alertKinds } from "../../labels/guardian";
+import { tellApart } from "../../labels/pieces";
 
 const MOST_SHOWN = 3;
 
@@ -21,12 +22,12 @@ export function Guardian() {
         await standing.refetch();
     });
     if (!standing.data) return null;
-    const { settings, has_watches: hasWatches } = standing.data;
-    const alerts = standing.data.alerts.filter(({ kind }) => kind !== "NEW_POTENTIALLY_RELEVANT_ARTICLE");
+    const { urgent: alerts, settings, has_watches: hasWatches } = standing.data;
+    const shown = alerts.slice(0, MOST_SHOWN).map((alert) => ({ ...alert, notes: tellApart(alert.pieces) }));
     const others = alerts.length - MOST_SHOWN;
     return (
         <>
-            {alerts.slice(0, MOST_SHOWN).map(({ id, kind, title, pieces }) => (
+            {shown.map(({ id, kind, title, pieces, notes }) => (
                 <Notice
                     key={id}
                     tone={kind === "RETRACTION" ? "block" : "warn"}
@@ -41,7 +42,7 @@ export function Guardian() {
                         <div className="vm-row">
                             {pieces.map((piece) => (
                                 <Link key={piece.id} to={addresses.pieceReview(piece.id)}>
-                                    Revisar «{piece.title}»
+                                    Revisar «{piece.title}» ({notes.get(piece.id)})
                                 </Link>
                             ))}
                             <Link to={addresses.guardian()}>Ver la alerta</Link>

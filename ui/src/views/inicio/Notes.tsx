@@ -1,10 +1,9 @@
-import { useEffect } from "react";
 import { Link } from "react-router";
 import { rpc } from "../../api/rpc";
 import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
-import { holdForm } from "../../hooks/saver";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
-import { useKept } from "../../hooks/useKept";
+import { useDraft } from "../../hooks/useDraft";
 import { useOnward } from "../../hooks/useOnward";
 import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
@@ -14,13 +13,11 @@ import { addresses, viewAddress } from "../../labels/addresses";
 // From a few notes straight to the studio, where they stand beside the camera.
 export function Notes() {
     const goOn = useOnward();
-    const [notes, setNotes] = useKept("notas", "");
-    // They end with the program, which asks first.
-    useEffect(() => holdForm("notas de inicio", notes.trim() !== ""), [notes]);
+    const [notes, setNotes] = useDraft("notas", "");
     const project = useProjectChoice("guion");
     const record = useAction(async () => {
         const script = await rpc("library.quick_script", { notes, project_id: project.id });
-        setNotes("");
+        setNotes(insteadOf(notes, ""));
         goOn(addresses.recordScript(script.id));
     });
     return (

@@ -2,10 +2,14 @@ import { Link } from "react-router";
 import { StatusChip } from "../../features/review/StatusChip";
 import { Panel } from "../../kit/Page";
 import { addresses } from "../../labels/addresses";
-import { pieceKinds, pieceStatusLabel, whereToOpen } from "../../labels/pieces";
+import { pieceStatusLabel, tellApart, whereToOpen } from "../../labels/pieces";
 import type { BlockProps } from "./block";
 
+// As many as the backend gives.
+const MOST_SHOWN = 12;
+
 export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
+    const notes = tellApart(pieces.map(({ piece }) => piece));
     return (
         <Panel title="Piezas en marcha" flush actions={<Link to={addresses.board()}>Ver tablero</Link>}>
             {pieces.length === 0 && (
@@ -24,7 +28,7 @@ export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
                                     {piece.title}
                                 </Link>
                                 <p className="muted">
-                                    {pieceStatusLabel(piece)} · {pieceKinds[piece.kind].label} · {project}
+                                    {pieceStatusLabel(piece)} · {notes.get(piece.id)} · {project}
                                 </p>
                             </div>
                             <StatusChip compact status={piece.review_status} />
@@ -32,6 +36,11 @@ export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
                     );
                 })}
             </ul>
+            {pieces.length === MOST_SHOWN && (
+                <p className="home-cut muted">
+                    Son las {MOST_SHOWN} que cambiaron por última vez. El tablero las muestra todas.
+                </p>
+            )}
         </Panel>
     );
 }

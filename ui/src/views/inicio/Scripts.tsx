@@ -1,9 +1,13 @@
 import { useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { ScriptSummary } from "../../api/contracts";
+import { useMethod } from "../../hooks/useMethod";
+import { ALL_LISTED } from "../../hooks/wholeLists";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { CutNote } from "../../kit/CutNote";
 import { count, formatLength } from "../../kit/format";
+import { oneStop } from "../../kit/listStops";
 import { Panel } from "../../kit/Page";
 import { SearchField } from "../../kit/SearchField";
 import { plainText } from "../../kit/text";
@@ -13,6 +17,8 @@ import type { BlockProps } from "./block";
 
 // More than this many are looked for by name.
 const FEW = 6;
+// As many as the backend gives of the newest.
+const MOST_SHOWN = 12;
 const steps = ["Elige guion", "Comprueba cámara y audio", "REC"];
 
 function Row({ script }: { script: ScriptSummary }) {
@@ -43,10 +49,25 @@ function Row({ script }: { script: ScriptSummary }) {
     );
 }
 
-export function Scripts({ home: { scripts } }: BlockProps) {
+// Those that were changed last, until one looks for another.
+function useFound(newest: ScriptSummary[], search: string) {
+    const wanted = newest.length > FEW ? plainText(search.trim()) : "";
+    const all = useMethod("store.script_summaries", wanted ? { limit: ALL_LISTED } : null, {
+        changes: ["script"],
+    });
+    if (!wanted) return { found: newest };
+    const known = new Set(newest.map(({ id }) => id));
+    const others = all.data?.filter(({ id, status }) => status !== "ARCHIVED" && !known.has(id));
+    return {
+        found: [...newest, ...(others ?? [])].filter(({ title }) => plainText(title).includes(wanted)),
+        isSearching: !others,
+    };
+}
+
+export function Scripts({ home: { scripts, counts } }: BlockProps) {
     const [search, setSearch] = useState("");
-    const wanted = scripts.length > FEW ? plainText(search.trim()) : "";
-    const shown = scripts.filter(({ title }) => plainText(title).includes(wanted));
+    const { found, isSearching } = useFound(scripts, search);
+    const shown = found.slice(0, MOST_SHOWN);
     return (
         <Panel title="Grabar un vídeo" flush className="home-scripts">
             <ol className="home-steps muted">
@@ -71,14 +92,17 @@ export function Scripts({ home: { scripts } }: BlockProps) {
                     />
                 </div>
             )}
-            {scripts.length > 0 && shown.length === 0 && (
+            {scripts.length > 0 && shown.length === 0 && !isSearching && (
                 <p className="home-empty">Ningún guion coincide con «{search}».</p>
             )}
-            <ul className="vm-list home-list">
+            <ul ref={oneStop} className="vm-list home-list">
                 {shown.map((script) => (
                     <Row key={script.id} script={script} />
                 ))}
             </ul>
+            <div className="home-cut">
+                <CutNote shown={shown.length} all={search.trim() ? found.length : counts.scripts} />
+            </div>
         </Panel>
     );
 }

@@ -23,6 +23,7 @@ function Request() {
     const project = useShell(({ boot }) => boot?.default_project.id);
     const [answer, setAnswer] = useState<string>();
     const summary = useAiRequest(
+        "resumen",
         (user: string) => rpc("dev.ai_prepare", { task: "SUMMARY", user, project_id: project }),
         (token) => rpc("dev.ai_run", { token }),
         { canAllowProject: true },

@@ -155,7 +155,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             {dialog === "versions" && <Versions onClose={closeDialog} />}
             {dialog === "template" && <Template onClose={closeDialog} />}
             {dialog === "export" && <ExportDialog onClose={closeDialog} />}
-            <RemoveSlide isOpen={dialog === "removeSlide"} onClose={closeDialog} />
+            {dialog === "removeSlide" && <RemoveSlide onClose={closeDialog} />}
         </EditorContext>
     );
 }

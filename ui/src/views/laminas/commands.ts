@@ -4,7 +4,7 @@ export const libraryCommands = defineCommands("Láminas", {
     create: { label: "Nuevo mazo", keys: "N", icon: "plus" },
 });
 
-export const deckCommands = defineCommands("Editor de láminas", {
+export const deckCommands = defineCommands("el editor de láminas", {
     undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", repeats: true },
     redo: { label: "Rehacer", keys: ["Ctrl Mayús Z", "Ctrl Y"], icon: "redo", repeats: true },
     save: { label: "Guardar ahora", keys: "Ctrl S", icon: "save", whileTyping: true },

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { rpc } from "../../api/rpc";
 import { compositions, newSlide } from "../../features/slides/parts";
 import { History } from "../../features/versions/History";
@@ -37,22 +37,29 @@ export function NewSlide({ onClose }: Props) {
     );
 }
 
-export function RemoveSlide({ isOpen, onClose }: Props & { isOpen: boolean }) {
-    const { slide, removeSlide } = useEditor();
+export function RemoveSlide({ onClose }: Props) {
+    const { deck, slide, removeSlide } = useEditor();
+    // Another window may remove it meanwhile, and then another one is shown.
+    const [asked] = useState(slide?.id);
+    const doomed = deck.slides.find(({ id }) => id === asked);
+    useEffect(() => {
+        if (!doomed) onClose();
+    });
+    if (!doomed) return null;
     return (
         <ConfirmDialog
-            open={isOpen && slide !== undefined}
+            open
             danger
             title="Eliminar lámina"
             confirmLabel="Eliminar lámina"
             onConfirm={() => {
                 onClose();
-                removeSlide();
+                removeSlide(doomed.id);
             }}
             onClose={onClose}
         >
-            Se eliminará «{slide?.name}» con {count(slide?.elements.length ?? 0, "componente", "componentes")}
-            . Puedes recuperarla con Deshacer.
+            Se eliminará «{doomed.name}» con {count(doomed.elements.length, "componente", "componentes")}.
+            Puedes recuperarla con Deshacer.
         </ConfirmDialog>
     );
 }

@@ -9,6 +9,7 @@ import type {
     TimeRange,
 } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { requireRead } from "../../hooks/requireRead";
 import { useAction } from "../../hooks/useAction";
 import { Choices } from "../../kit/Choices";
 import { FormDialog } from "../../kit/Dialog";
@@ -61,6 +62,7 @@ function Form({
             rpc("analysis.cuts", { session_id: session.id }),
             rpc("analysis.transcript", { session_id: session.id }),
         ]);
+        for (const { id } of cuts) requireRead(id);
         // Sentences that were corrected have no words of their own.
         const words = (transcript?.segments ?? []).flatMap((segment): TimeRange[] =>
             segment.words.length > 0 ? segment.words : [segment],

@@ -38,10 +38,11 @@ function Opened({ overview }: { overview: SessionOverview }) {
     const { isNew, isRunning } = processing;
 
     // What led here is often gone. Whoever works with the keyboard goes on with what there is now.
+    const edited = tab === "editor" ? piece : null;
     // biome-ignore lint/correctness/useExhaustiveDependencies: they say when something else is shown
     useEffect(() => {
         if (document.activeElement === document.body) content.current?.focus();
-    }, [tab, piece]);
+    }, [tab, edited]);
 
     const isWaiting = (isNew || isRunning) && !overview.transcript_id;
     function shown() {
@@ -89,7 +90,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
             state={
                 <>
                     <span className="mono">{formatDuration(session.duration_ns)}</span>
-                    <span role="status">{stateOf(processing)}</span>
+                    <span>{stateOf(processing)}</span>
                 </>
             }
             actions={

@@ -1,5 +1,6 @@
 import { Link } from "react-router";
 import type { SessionSummary } from "../../api/contracts";
+import { useFirst } from "../../hooks/useFirst";
 import { useMethod } from "../../hooks/useMethod";
 import { ALL_LISTED } from "../../hooks/wholeLists";
 import { buttonClass } from "../../kit/Button";
@@ -13,6 +14,24 @@ import { RecordingCard } from "./RecordingCard";
 // A take that gets another name stays in its place.
 const newestFirst = (one: SessionSummary, other: SessionSummary) =>
     other.started_at.localeCompare(one.started_at);
+
+// Each has a picture, which is made when it is asked for.
+const FIRST = 60;
+
+function Cards({ sessions }: { sessions: SessionSummary[] }) {
+    const { shown, more } = useFirst("grabaciones", sessions.toSorted(newestFirst), FIRST);
+    return (
+        <>
+            <div ref={oneStop} className="vm-cards">
+                <h2 className="sr-only">Grabaciones</h2>
+                {shown.map((session) => (
+                    <RecordingCard key={session.id} session={session} />
+                ))}
+            </div>
+            {more && <p className="montaje-more">{more}</p>}
+        </>
+    );
+}
 
 // What can be cut, for whoever comes without a recording.
 export function Recordings() {
@@ -40,12 +59,7 @@ export function Recordings() {
                             }
                         />
                     ) : (
-                        <div ref={oneStop} className="vm-cards">
-                            <h2 className="sr-only">Grabaciones</h2>
-                            {found.toSorted(newestFirst).map((session) => (
-                                <RecordingCard key={session.id} session={session} />
-                            ))}
-                        </div>
+                        <Cards sessions={found} />
                     )
                 }
             </Loaded>

@@ -132,7 +132,7 @@ function row(line: EditorialLine) {
         audiences[line.audience],
         line.keywords.slice(0, 5).join(", "),
         line.pubmed_queries.length > 0 && `${line.pubmed_queries.length} búsqueda(s) de PubMed`,
-        line.cadence_days > 0 && `cada ${line.cadence_days} días`,
+        line.cadence_days > 0 && (line.cadence_days === 1 ? "cada día" : `cada ${line.cadence_days} días`),
     ];
     return {
         title: (
@@ -141,7 +141,7 @@ function row(line: EditorialLine) {
             </>
         ),
         details: <p>{details.filter(Boolean).join(" · ")}</p>,
-        removal: `Eliminar la línea ${line.name}`,
+        called: `la línea ${line.name}`,
     };
 }
 
@@ -171,6 +171,10 @@ export function Lines() {
             }}
             row={row}
             remove={remove}
+            question={({ name }) => ({
+                title: "Eliminar la línea",
+                body: `Se eliminarán «${name}», sus palabras clave y sus búsquedas. Si algún guion, serie o proyecto la usa, se archivará en lugar de eliminarse.`,
+            })}
             blank={blank}
             edit={edit}
             save={(line: Edited) => rpc("editorial.line_save", line)}

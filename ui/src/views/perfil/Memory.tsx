@@ -1,8 +1,10 @@
 import { useState } from "react";
 import type { EditorialMemoryItem, EditorialMemoryKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
@@ -12,6 +14,7 @@ import { Input, Select } from "../../kit/Field";
 import { focusNextEntry } from "../../kit/focus";
 import { count, formatDate } from "../../kit/format";
 import { inForce } from "../../kit/inForce";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
@@ -41,14 +44,14 @@ function Adding() {
     const { offered } = useLineNames();
     const [kind, setKind] = useKept<EditorialMemoryKind>("tipo recordado", "FORBIDDEN_PHRASE");
     const [chosen, setLine] = useKept("ámbito recordado", "");
-    const [key, setKey] = useKept("texto recordado", "");
+    const [key, setKey] = useDraft("texto recordado", "");
     const [value, setValue] = useKept("detalle recordado", "");
     const line = inForce(chosen, offered);
     const isTerm = kind === "TERM";
     const add = useAction(async () => {
         await rpc("editorial.memory_save", { kind, key, value, line_id: line || null });
-        setKey("");
-        setValue("");
+        setKey(insteadOf(key, ""));
+        setValue(insteadOf(value, ""));
     });
     return (
         <Panel title="Añadir a la memoria">
@@ -139,7 +142,7 @@ function OfKind({ kind, items }: { kind: EditorialMemoryKind; items: EditorialMe
     return (
         <section aria-label={memoryKinds[kind]}>
             <h3>{memoryKinds[kind]}</h3>
-            <ul>
+            <ul ref={oneStop}>
                 {(showsAll ? items : items.slice(0, FIRST_SHOWN)).map((item) => (
                     <Remembered
                         key={item.id}

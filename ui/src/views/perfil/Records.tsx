@@ -8,6 +8,7 @@ import { Button, IconButton } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { takeFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { SidePanel, SplitPane } from "../../kit/SplitPane";
@@ -24,12 +25,12 @@ type Props<Stored, Input> = {
     from: { data: Stored[] | undefined; error: RpcError | null; refetch: () => Promise<unknown> };
     loading: string;
     none: { title: string; body: string };
-    // The removal is the name of the button for it.
-    row: (item: Stored) => { title: ReactNode; details: ReactNode; removal: string };
+    // What it is called in the names of its buttons.
+    row: (item: Stored) => { title: ReactNode; details: ReactNode; called: string };
     // Says whether it is gone.
     remove: (item: Stored) => Promise<boolean>;
     // Asked before.
-    question?: (item: Stored) => { title: string; body: string };
+    question: (item: Stored) => { title: string; body: string };
     blank: Input;
     edit: (item: Stored) => Input;
     save: (input: Input) => Promise<Stored>;
@@ -158,9 +159,9 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             items.length === 0 ? (
                                 !isOpen && <Notice title={none.title} body={none.body} />
                             ) : (
-                                <ul>
+                                <ul ref={oneStop}>
                                     {items.map((item) => {
-                                        const { title, details, removal: removalLabel } = row(item);
+                                        const { title, details, called } = row(item);
                                         return (
                                             <Entry
                                                 key={item.id}
@@ -170,6 +171,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                     <>
                                                         <Button
                                                             size="sm"
+                                                            aria-label={`Editar ${called}`}
                                                             ref={left === item.id ? takeFocus : undefined}
                                                             onClick={() => begin(item.id)}
                                                         >
@@ -177,11 +179,9 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                         </Button>
                                                         <IconButton
                                                             icon="trash"
-                                                            label={removalLabel}
+                                                            label={`Eliminar ${called}`}
                                                             disabled={removal.busy}
-                                                            onClick={() =>
-                                                                question ? setDoomed(item) : removal.run(item)
-                                                            }
+                                                            onClick={() => setDoomed(item)}
                                                         />
                                                     </>
                                                 }
@@ -196,7 +196,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                     </Loaded>
                 </Panel>
             </Scrolled>
-            {doomed && question && (
+            {doomed && (
                 <ConfirmDialog
                     open
                     danger

@@ -1,4 +1,4 @@
-import { formatDuration, formatSize } from "../../kit/format";
+import { count, formatDuration, formatSize } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { LevelMeter } from "../../kit/LevelMeter";
 import { trackHealths, trackKinds } from "../../labels/recording";
@@ -48,7 +48,9 @@ export function Meters({ session }: { session: Session }) {
                 {fps !== null && (
                     <li data-warn={dropped > 0 || undefined}>
                         {Math.round(fps)} fps ·{" "}
-                        {dropped > 0 ? `${dropped} fotogramas perdidos` : "sin fotogramas perdidos"}
+                        {dropped > 0
+                            ? count(dropped, "fotograma perdido", "fotogramas perdidos")
+                            : "sin fotogramas perdidos"}
                     </li>
                 )}
                 <li>

@@ -8,6 +8,7 @@ import { requireRead } from "../../hooks/requireRead";
 import { saverOf } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
+import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { currentForm, FREE_ROOM, REGION, type RecordingForm, recordingConfig } from "./recordingForm";
@@ -30,7 +31,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const [title, setTitle] = useKept("título", "");
     const [checks, setChecks] = useKept<PreflightCheck[]>("comprobaciones", []);
     // Written for a session that was given up for other devices.
-    const [notes, setNotes] = useKept("notas", "");
+    const [notes, setNotes] = useDraft("notas", "");
 
     const listed = devices.data ?? [];
     const form = currentForm(stored.data as Partial<RecordingForm> | null, chosen, listed);

@@ -14,11 +14,17 @@ export function useScripts(
 ) {
     const summaries = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
     const [chosen, setChosen] = useKept<Queue | null>("cola", null);
-    const queue = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
+    const kept = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
     const find = (id: string) => summaries.data?.find((script) => script.id === id);
 
-    const { active } = queue;
-    const script = useMethod("store.script", active ? { id: active } : null, { changes: ["script"] });
+    const script = useMethod("store.script", kept.active ? { id: kept.active } : null, {
+        changes: ["script"],
+    });
+    // One that was deleted meanwhile is no longer read. The active one may be newer than the list.
+    const isThere = (id: string) =>
+        !summaries.data || Boolean(find(id)) || (id === kept.active && !script.error?.isGone);
+    const active = kept.active && isThere(kept.active) ? kept.active : null;
+    const queue: Queue = { ids: kept.ids.filter(isThere), active };
     const shown: Script | null = (active && script.data) || null;
     const text = useMemo(() => shown && readableText(shown), [shown]);
 

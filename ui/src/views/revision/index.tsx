@@ -15,7 +15,7 @@ const tabs = [
 
 export default function Revision() {
     const { get, put } = useAddress("revision");
-    const alerts = useGuardianStanding().data?.alerts.length ?? 0;
+    const alerts = useGuardianStanding().data?.pending ?? 0;
     const wanted = get("vista") ?? (get("fuente") && "fuentes");
     const { value, Body } = tabs.find((tab) => tab.value === wanted) ?? tabs[0];
     return (

@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
@@ -16,7 +17,7 @@ const empty = { title: "", authors: "", year: 0, journal: "", url: "", identifie
 const filled = (text: string) => text.trim() || undefined;
 
 export function ByHand({ onPick }: AddingProps) {
-    const [draft, setDraft] = useKept(DRAFT, empty);
+    const [draft, setDraft] = useDraft(DRAFT, empty, ({ title }) => title);
     const [warning, setWarning] = useState("");
     const save = useAction(
         async () => {
@@ -32,7 +33,7 @@ export function ByHand({ onPick }: AddingProps) {
                 url: filled(draft.url),
                 identifier: filled(draft.identifier),
             });
-            setDraft(empty);
+            setDraft(insteadOf(draft, empty));
             if (outcome !== "VALIDATED") setWarning(message);
             onPick(source, outcome !== "VALIDATED");
         },

@@ -4,6 +4,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
+import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { labelOf } from "../../../labels/codes";
 import { sourceProviders } from "../../../labels/sources";
@@ -68,7 +69,7 @@ function Results({ found: { query, result }, ...rest }: AddingProps & { found: F
             {result.candidates.length > 0 && offered.length === 0 && (
                 <p className="muted">Todo lo encontrado está enlazado ya.</p>
             )}
-            <ul aria-label="Resultados de la búsqueda">
+            <ul ref={oneStop} aria-label="Resultados de la búsqueda">
                 {offered.map((candidate) => (
                     <Candidate key={candidate.record.id} candidate={candidate} {...rest} />
                 ))}

@@ -18,7 +18,7 @@ async function fetchFrom(id: string, folder: string) {
     else
         notify.warn(
             "Archivos recuperados",
-            `${told} ${conflicts.length} ya existían con otro contenido y no se han sobrescrito.`,
+            `${told} ${count(conflicts.length, "ya existía con otro contenido y no se ha", "ya existían con otro contenido y no se han")} sobrescrito.`,
         );
 }
 

@@ -18,6 +18,7 @@ import {
     pieceKinds,
     pieceStatusLabel,
     statusesSetByHand,
+    tellTwins,
     visibleTags,
     workflowStatuses,
 } from "../../../labels/pieces";
@@ -41,7 +42,10 @@ function Batch({ ids, onClear }: BatchProps) {
             });
             const failures = skipped.filter(({ reason }) => reason !== "Sin cambios");
             if (failures.length > 0)
-                notify.warn(`${changed} cambiadas, ${failures.length} sin cambiar`, failures[0].reason);
+                notify.warn(
+                    `${count(changed, "cambiada", "cambiadas")}, ${failures.length} sin cambiar`,
+                    failures[0].reason,
+                );
             else notify.ok(count(changed, "pieza actualizada", "piezas actualizadas"));
         },
     );
@@ -73,6 +77,7 @@ function Batch({ ids, onClear }: BatchProps) {
                 placeholder="Etiqueta"
                 value={tag}
                 onChange={({ target }) => setTag(target.value)}
+                onEnter={() => !disabled && tag.trim() && batch.run("ADD_TAG", { tag })}
             />
             <Button
                 {...common}
@@ -144,6 +149,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
         () => pieces.toSorted((one, other) => other.created_at.localeCompare(one.created_at)),
         [pieces],
     );
+    const twins = useMemo(() => tellTwins(rows), [rows]);
     const address = useAddress("archivo");
     const [selection, setSelection] = useState<Selection>(nothing);
     const [sorting, setSorting] = useState<Sorting | null>(null);
@@ -161,6 +167,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
                     <button type="button" onClick={() => open(piece)}>
                         {piece.title}
                     </button>
+                    {twins.has(piece.id) && <small className="muted">{twins.get(piece.id)}</small>}
                     {visibleTags(piece.tags).map((tag) => (
                         <Badge key={tag}>{tag}</Badge>
                     ))}

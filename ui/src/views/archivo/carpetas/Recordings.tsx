@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import type { SessionSummary } from "../../../api/contracts";
 import { formatDate, formatDuration } from "../../../kit/format";
+import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
 import { sessionStates } from "../../../labels/recording";
@@ -9,7 +10,7 @@ export function Recordings({ sessions }: { sessions: SessionSummary[] }) {
     return (
         <Panel title={`Sesiones de grabación (${sessions.length})`} flush>
             {sessions.length === 0 && <p className="archive-note muted">Sin grabaciones en este proyecto.</p>}
-            <ul className="vm-list archive-list">
+            <ul ref={oneStop} className="vm-list archive-list">
                 {sessions.map(
                     ({
                         id,

@@ -5,6 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { formatDate, formatLength } from "../../../kit/format";
+import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
 import { scriptStatuses } from "../../../labels/scripts";
@@ -17,7 +18,7 @@ export function Scripts({ scripts }: { scripts: ScriptSummary[] }) {
     return (
         <Panel title={`Guiones (${scripts.length})`} flush>
             {scripts.length === 0 && <p className="archive-note muted">Sin guiones en este proyecto.</p>}
-            <ul className="vm-list archive-list">
+            <ul ref={oneStop} className="vm-list archive-list">
                 {scripts.map(
                     ({ id, title, status, notes_only: isNotes, estimated_seconds: length, ...script }) => (
                         <li key={id} className="vm-list__item">

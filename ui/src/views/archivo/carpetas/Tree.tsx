@@ -3,9 +3,11 @@ import type { LibraryTree, LineNode, ProjectNode } from "../../../api/contracts"
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Segmented } from "../../../kit/Segmented";
 import { SidePanel } from "../../../kit/SplitPane";
 import { Switch } from "../../../kit/Toggle";
@@ -16,7 +18,7 @@ type Props = { chosen: string | null; onChoose: (id: string) => void; onCreate: 
 
 function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes: ProjectNode[] }) {
     return nodes.map(({ project, pieces, scripts, sessions }) => (
-        <li key={project.id}>
+        <li key={project.id} data-row>
             <button
                 type="button"
                 className="archive-project"
@@ -27,7 +29,15 @@ function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes
                 <Icon name="folder" />
                 <span>{project.name}</span>
                 {project.archived && <small>archivado</small>}
-                <small title={`${pieces} piezas · ${scripts} guiones · ${sessions} sesiones`}>{pieces}</small>
+                <small
+                    title={[
+                        count(pieces, "pieza", "piezas"),
+                        count(scripts, "guion", "guiones"),
+                        count(sessions, "sesión", "sesiones"),
+                    ].join(" · ")}
+                >
+                    {pieces}
+                </small>
             </button>
         </li>
     ));
@@ -38,7 +48,7 @@ type GroupProps = { icon: IconName; title: string; aside?: ReactNode; note?: str
 function Group({ icon, title, aside, note, children }: GroupProps) {
     return (
         <li>
-            <p className="archive-group">
+            <p className="archive-group" data-row>
                 <Icon name={icon} />
                 <span>{title}</span>
                 {aside}
@@ -84,7 +94,7 @@ function Shown({
     if (grouping === "carpeta")
         return (
             none || (
-                <ul className="archive-tree" aria-label="Proyectos por carpeta">
+                <ul ref={oneStop} className="archive-tree" aria-label="Proyectos por carpeta">
                     <Projects
                         nodes={all.sort((one, other) => byName(one.project.name, other.project.name))}
                         {...choice}
@@ -95,7 +105,7 @@ function Shown({
     return (
         <>
             {none}
-            <ul className="archive-tree" aria-label="Proyectos por línea editorial">
+            <ul ref={oneStop} className="archive-tree" aria-label="Proyectos por línea editorial">
                 {tree.lines.map((node) => (
                     <Line key={node.line.id} node={node} {...choice} />
                 ))}

@@ -75,9 +75,9 @@ function Restored({ result }: { result: BackupRestoreResult }) {
             tone={conflicts.length + broken.length === 0 ? "ok" : "warn"}
             title="Resultado de la restauración"
             body={[
-                `${result.tables_restored} tablas y ${result.rows_restored} registros restaurados; ${result.media_files_copied} archivos de medios copiados.`,
+                `${result.tables_restored} tablas y ${result.rows_restored} registros restaurados; ${count(result.media_files_copied, "archivo de medios copiado", "archivos de medios copiados")}.`,
                 conflicts.length > 0 &&
-                    `${conflicts.length} archivos existentes con contenido distinto NO se han sobrescrito.`,
+                    `${count(conflicts.length, "archivo existente con contenido distinto NO se ha", "archivos existentes con contenido distinto NO se han")} sobrescrito.`,
                 broken.length > 0
                     ? `Hay ${count(broken.length, "referencia rota", "referencias rotas")}: revisa «Referencias rotas».`
                     : "Sin referencias rotas.",
@@ -102,7 +102,7 @@ function useCopying(destination: string, onDone: () => unknown) {
         const made = await resultOf<BackupSummary | null>(queued).finally(onDone);
         if (!made) return;
         const { files, total_bytes: bytes, dir, missing } = made;
-        const told = `${files} archivos · ${formatSize(bytes)} · ${dir}`;
+        const told = `${count(files, "archivo", "archivos")} · ${formatSize(bytes)} · ${dir}`;
         if (missing.length === 0) notify.ok("Copia de seguridad terminada", told);
         else
             notify.block(

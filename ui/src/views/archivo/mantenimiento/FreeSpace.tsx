@@ -5,7 +5,7 @@ import { queries } from "../../../hooks/queries";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
-import { formatSize } from "../../../kit/format";
+import { count, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Panel } from "../../../kit/Page";
 import { Table } from "../../../kit/Table";
@@ -18,7 +18,7 @@ export function FreeSpace() {
         const result = await rpc("library.cleanup_run", { include_cache: withCache });
         notify.ok(
             `${formatSize(result.bytes_freed)} liberados`,
-            `${result.files_removed} archivos eliminados. Originales tocados: ${result.originals_touched}.`,
+            `${count(result.files_removed, "archivo eliminado", "archivos eliminados")}. Originales tocados: ${result.originals_touched}.`,
         );
         // Light copies of recordings were among it.
         await queries.invalidateQueries();
@@ -45,7 +45,7 @@ export function FreeSpace() {
                                 </Table>
                             )}
                             <Checkbox
-                                label={`Vaciar también la caché temporal (${files} archivos, ${formatSize(cache)})`}
+                                label={`Vaciar también la caché temporal (${count(files, "archivo", "archivos")}, ${formatSize(cache)})`}
                                 checked={withCache}
                                 onCheckedChange={setWithCache}
                             />

@@ -22,7 +22,7 @@ function Result({ result }: { result: ReconcileResult }) {
             <Notice
                 tone="ok"
                 title="Todo en su sitio"
-                body={`${assets} recursos y ${sessions} sesiones comprobados.${restored > 0 ? ` ${restored} recursos que faltaban han vuelto a aparecer.` : ""}`}
+                body={`${count(assets, "recurso", "recursos")} y ${count(sessions, "sesión", "sesiones")} comprobados.${restored > 0 ? ` ${count(restored, "recurso que faltaba ha", "recursos que faltaban han")} vuelto a aparecer.` : ""}`}
             />
         );
     return (

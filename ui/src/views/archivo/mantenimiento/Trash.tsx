@@ -8,7 +8,7 @@ import { Button } from "../../../kit/Button";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input } from "../../../kit/Field";
 import { sameOfNextEntry } from "../../../kit/focus";
-import { formatDate, formatSize } from "../../../kit/format";
+import { count, formatDate, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
@@ -29,7 +29,7 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
         });
         notify.ok(
             "Proyecto eliminado definitivamente",
-            `${files} archivos, ${formatSize(bytes)}. Queda registrado en la auditoría local.`,
+            `${count(files, "archivo", "archivos")}, ${formatSize(bytes)}. Queda registrado en la auditoría local.`,
         );
         onClose();
     });

@@ -9,6 +9,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
 import { useSavedText } from "../../../hooks/useSavedText";
+import { useSavedValue } from "../../../hooks/useSavedValue";
 import { Badge } from "../../../kit/Badge";
 import { Button, buttonClass } from "../../../kit/Button";
 import { DateField } from "../../../kit/DateField";
@@ -17,6 +18,7 @@ import { Input } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
+import { FieldsOf } from "../../../kit/unread";
 import { addresses } from "../../../labels/addresses";
 import { isPlanned, pieceKinds, whereToOpen, workflowStatuses } from "../../../labels/pieces";
 import { StatusField } from "../StatusField";
@@ -36,9 +38,17 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
         const typed = text.trim();
         if (typed && typed !== piece.title) await save({ title: typed }, "Título guardado");
     });
+    const day = useSavedValue(`piece ${id} fecha`, piece.scheduled_for, (wanted) =>
+        save({ scheduled_for: wanted ?? "" }, wanted ? "Fecha guardada" : "Fecha quitada"),
+    );
     return (
         <div className="archive-fields">
-            <Input label="Título" maxLength={200} {...title} />
+            <Input
+                label="Título"
+                maxLength={200}
+                error={!title.value.trim() && "Sin un título nuevo, se queda el que tenía."}
+                {...title}
+            />
             <StatusField
                 label="Estado"
                 hint="«Aprobada» la fija tu firma en Revisión; «Exportada», una exportación validada."
@@ -46,15 +56,15 @@ function Fields({ piece, reload }: { piece: ContentPiece; reload: () => Promise<
                 disabled={change.busy}
                 onChange={(status) => change.run({ status }, `Estado: ${workflowStatuses[status]}`)}
             />
-            <DateField
-                label="Fecha planificada"
-                hint="Agenda local. Vellamor no publica por ti."
-                value={piece.scheduled_for}
-                onChange={(day) =>
-                    change.run({ scheduled_for: day ?? "" }, day ? "Fecha guardada" : "Fecha quitada")
-                }
-            />
+            <FieldsOf value={id}>
+                <DateField
+                    label="Fecha planificada"
+                    hint="Agenda local. Vellamor no publica por ti."
+                    {...day}
+                />
+            </FieldsOf>
             <ProjectField
+                isFiled
                 hint={piece.session_id ? "Se queda donde está su grabación." : undefined}
                 disabled={change.busy || Boolean(piece.session_id)}
                 value={piece.project_id}

@@ -8,6 +8,7 @@ import { FormDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { takeFocus } from "../../../kit/focus";
 import { formatDate, formatLength } from "../../../kit/format";
+import { inForce } from "../../../kit/inForce";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 
@@ -19,7 +20,14 @@ export function FromTranscript({ onCreated, onClose }: Props) {
         { limit: ALL_LISTED },
         { changes: ["session", "transcript"] },
     );
-    const [draft, setDraft] = useKept("guion desde una transcripción", { session: "", title: "" });
+    const transcribed = sessions.data
+        ?.filter((session) => session.has_transcript)
+        .map(({ id, title, started_at: start, duration_ns: length }) => ({
+            value: id,
+            label: `${title} · ${formatDate(start, { time: true })} · ${formatLength(length / 1e9)}`,
+        }));
+    const [kept, setDraft] = useKept("guion desde una transcripción", { session: "", title: "" });
+    const draft = { ...kept, session: inForce(kept.session, transcribed) };
     const reuse = useAction(async () => {
         const { script, warnings } = await rpc("editorial.reuse_transcript", {
             session_id: draft.session,
@@ -44,9 +52,8 @@ export function FromTranscript({ onCreated, onClose }: Props) {
                 texto es literal y cada bloque conserva su tramo de vídeo de origen.
             </p>
             <Loaded from={sessions} label="Buscando transcripciones…">
-                {(all) => {
-                    const transcribed = all.filter((session) => session.has_transcript);
-                    if (transcribed.length === 0)
+                {() => {
+                    if (!transcribed?.length)
                         return (
                             <Notice
                                 title="Todavía no hay transcripciones"
@@ -59,10 +66,7 @@ export function FromTranscript({ onCreated, onClose }: Props) {
                                 label="Transcripción"
                                 ref={takeFocus}
                                 placeholder="Elige una sesión"
-                                options={transcribed.map(({ id, title, started_at, duration_ns }) => ({
-                                    value: id,
-                                    label: `${title} · ${formatDate(started_at, { time: true })} · ${formatLength(duration_ns / 1e9)}`,
-                                }))}
+                                options={transcribed}
                                 value={draft.session}
                                 onChange={({ target }) => setDraft({ ...draft, session: target.value })}
                             />

@@ -5,6 +5,7 @@ import { ProjectField, useProjectChoice } from "../../../features/projects/Proje
 import { languageOf, shortReference } from "../../../features/sources/references";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
@@ -46,7 +47,11 @@ export function NewScript({ source, onCreated, onClose }: Props) {
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
     const article = useMethod("store.source", source ? { id: source } : null, { changes: ["source"] }).data;
     const [choices, setChoices] = useKept("guion nuevo", usual);
-    const [typed, setTyped] = useKept<{ title?: string; notes?: string }>(`guion nuevo ${source}`, {});
+    const [typed, setTyped] = useDraft<{ title?: string; notes?: string }>(
+        `guion nuevo ${source}`,
+        {},
+        ({ title, notes: text }) => text || title,
+    );
     const [hasNoTitle, setHasNoTitle] = useState(false);
     const project = useProjectChoice("guion");
     const choose = (fields: Partial<typeof usual>) => setChoices((last) => ({ ...last, ...fields }));

@@ -135,17 +135,30 @@ function Outdated({ isScript, busy, onRenew }: OutdatedProps) {
     );
 }
 
-type ProposalProps = { proposal: Answer<"ADAPTATION">; disabled: boolean; onClose: () => void };
+type ProposalProps = {
+    proposal: Answer<"ADAPTATION">;
+    isOld: boolean;
+    disabled: boolean;
+    onClose: () => void;
+};
 
-function Proposal({ proposal: { text, check, adaptation }, disabled, onClose }: ProposalProps) {
+function Proposal({ proposal: { text, check, adaptation }, isOld, disabled, onClose }: ProposalProps) {
     const decide = useDecisions();
     return (
         <>
             <h3>Propuesta de redacción</h3>
+            {isOld && (
+                <Notice
+                    tone="warn"
+                    role="status"
+                    title="El guion o lo que declaras ha cambiado desde que se pidió esta propuesta"
+                    body="Puede decir lo que ya has corregido, así que no se puede copiar. Toma de ella lo que te sirva."
+                />
+            )}
             <Certainty {...check} />
             <Adapted
                 adaptation={adaptation}
-                disabled={disabled || !check.preserved}
+                disabled={disabled || isOld || !check.preserved}
                 onCopy={() => decide({ accepted: true, type: "adaptation", before: text })}
             />
             <Button
@@ -170,8 +183,9 @@ export function Adaptation() {
     const [platform, setPlatform] = useKept("plataforma", "linkedin");
     const [adapted, setAdapted] = useKept<Made<PlatformAdaptation> | null>(`adaptado ${script.id}`, null);
     const [proposal, setProposal] = useKept<Made<Answer<"ADAPTATION">> | null>(
-        `redactado ${script.id}`,
+        `redactado ${platform} ${script.id}`,
         null,
+        Boolean,
     );
     const { said, newest } = useSaid();
     const found = useFoundData();
@@ -189,18 +203,15 @@ export function Adaptation() {
     const isAsDeclared = ({ coi_statements: stated }: PlatformAdaptation) =>
         declared === JSON.stringify(stated);
     const isSettled = lost.data?.length === 0 && found.critical.length === 0;
-    const isOfOldScript = [adapted, proposal].some((made) => made && made.from !== said);
+    const isOfOldScript = adapted !== null && adapted.from !== said;
     const isOld =
-        isOfOldScript ||
-        (declared !== undefined &&
-            [adapted?.value, proposal?.value.adaptation].some((made) => made && !isAsDeclared(made)));
+        isOfOldScript || (adapted !== null && declared !== undefined && !isAsDeclared(adapted.value));
     const [isSettingLimits, setIsSettingLimits] = useState(false);
     const adapt = useAction(async () => {
         // Before it is stored: what is typed meanwhile may not be in it.
         const from = newest();
         await flush();
         setAdapted({ value: await rpc("editorial.adapt", { script_id: script.id, platform }), from });
-        setProposal((last) => (last?.from === from ? last : null));
     });
     return (
         <Section
@@ -250,9 +261,8 @@ export function Adaptation() {
             {proposal && (
                 <Proposal
                     proposal={proposal.value}
-                    disabled={
-                        !isSettled || proposal.from !== said || !isAsDeclared(proposal.value.adaptation)
-                    }
+                    isOld={proposal.from !== said || !isAsDeclared(proposal.value.adaptation)}
+                    disabled={!isSettled}
                     onClose={() => setProposal(null)}
                 />
             )}

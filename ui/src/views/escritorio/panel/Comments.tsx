@@ -1,11 +1,16 @@
+import { useState } from "react";
 import type { ScriptComment } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
+import { ConfirmDialog } from "../../../kit/Dialog";
 import { TextArea } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
+import { oneStop } from "../../../kit/listStops";
 import { Section } from "../../../kit/Section";
 import { Checkbox } from "../../../kit/Toggle";
 import { scriptBlocks } from "../../../labels/scripts";
@@ -18,7 +23,7 @@ export function NewComment() {
     const { script, isReadOnly, flush, sheet } = useDesk();
     const block = useSelection((selection) => selection?.block?.id);
     const kind = useSelection((selection) => selection?.block?.kind);
-    const [text, setText] = useKept(`comentario ${script.id}`, "");
+    const [text, setText] = useDraft(`comentario ${script.id}`, "");
     const [isOnBlock, setIsOnBlock] = useKept("comentario sobre el bloque", true);
     const add = useAction(async () => {
         // The block may be so new that only the sheet knows it.
@@ -28,9 +33,9 @@ export function NewComment() {
             body: text,
             block_id: isOnBlock ? block : undefined,
         });
-        setText("");
-        // The button has nothing more to add: the writer goes on where he was.
-        if (!isReadOnly) sheet.current?.focus();
+        setText(insteadOf(text, ""));
+        // The button has nothing more to add: the writer goes on where he was, unless he writes already.
+        if (!isReadOnly && !document.activeElement?.matches("input, textarea")) sheet.current?.focus();
     });
     return (
         <Section title="Nuevo comentario">
@@ -55,16 +60,19 @@ export function NewComment() {
     );
 }
 
+function quote(text: string) {
+    const letters = [...text];
+    return `«${letters.slice(0, LONGEST_QUOTE).join("")}${letters.length > LONGEST_QUOTE ? "…" : ""}»`;
+}
+
 function Target({ id }: { id: string | null }) {
     const { script, sheet } = useDesk();
     if (!id) return "guion entero";
     const block = script.scenes.flatMap(({ blocks }) => blocks).find((candidate) => candidate.id === id);
     if (!block) return "bloque eliminado";
-    const letters = [...block.text];
-    const quote = letters.slice(0, LONGEST_QUOTE).join("") + (letters.length > LONGEST_QUOTE ? "…" : "");
     return (
         <button type="button" className="desk-target" onClick={() => sheet.current?.select({ id })}>
-            {scriptBlocks[block.kind].label}: «{quote}»
+            {scriptBlocks[block.kind].label}: {quote(block.text)}
         </button>
     );
 }
@@ -72,6 +80,7 @@ function Target({ id }: { id: string | null }) {
 function Comment({ comment }: { comment: ScriptComment }) {
     const { id, resolved, body } = comment;
     const resolve = useAction(() => rpc("editorial.comment_resolve", { id, resolved: !resolved }));
+    const [isLeaving, setIsLeaving] = useState(false);
     const remove = useAction(() => rpc("editorial.comment_delete", { id }));
     return (
         <li data-resolved={resolved || undefined}>
@@ -84,10 +93,21 @@ function Comment({ comment }: { comment: ScriptComment }) {
                 <Button size="sm" busy={resolve.busy} onClick={() => resolve.run()}>
                     {resolved ? "Reabrir" : "Marcar como resuelto"}
                 </Button>
-                <Button size="sm" busy={remove.busy} onClick={() => remove.run()}>
+                <Button size="sm" onClick={() => setIsLeaving(true)}>
                     Eliminar
                 </Button>
             </div>
+            <ConfirmDialog
+                open={isLeaving}
+                danger
+                title="Eliminar comentario"
+                confirmLabel="Eliminar comentario"
+                busy={remove.busy}
+                onConfirm={() => remove.run()}
+                onClose={() => setIsLeaving(false)}
+            >
+                Se eliminará {quote(body)}.
+            </ConfirmDialog>
         </li>
     );
 }
@@ -99,7 +119,7 @@ export function Comments() {
     return (
         <Section title={`Abiertos (${pending.length})`}>
             {pending.length === 0 && <p className="muted">No hay comentarios pendientes.</p>}
-            <ul className="desk-entries">
+            <ul ref={oneStop} className="desk-entries">
                 {[...pending, ...resolved].map((comment) => (
                     <Comment key={comment.id} comment={comment} />
                 ))}

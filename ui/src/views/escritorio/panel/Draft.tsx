@@ -21,10 +21,11 @@ export function AssistedDraft() {
     const blocks = script.scenes.flatMap((scene) => scene.blocks);
     const sources = [...new Set(blocks.flatMap(({ source_ids: ids }) => ids))];
     const [typed, setTyped] = useKept<string | null>(`notas ${script.id}`, null);
-    const [proposals, setProposals] = useKept<Proposals>(`borrador ${script.id}`, {
-        blocks: [],
-        figures: [],
-    });
+    const [proposals, setProposals] = useKept<Proposals>(
+        `borrador ${script.id}`,
+        { blocks: [], figures: [] },
+        ({ blocks }) => blocks.length > 0,
+    );
     const notes = typed ?? blocks.find(({ kind }) => kind === "NOTE")?.text ?? "";
     if (isReadOnly) return null;
     if (!ai.isOffered && proposals.blocks.length === 0) return null;

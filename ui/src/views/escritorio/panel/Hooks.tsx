@@ -3,6 +3,7 @@ import type { HookScore, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
@@ -95,7 +96,7 @@ export function Hooks() {
     const [typed, setTyped] = useKept<string | null>(`tema ${script.id}`, null);
     const [hooks, setHooks] = useKept<Made<HookScore>[]>(`ganchos ${script.id}`, []);
     const { said, newest } = useSaid();
-    const isOld = hooks.some(({ from }) => from !== said);
+    const old = hooks.filter(({ from }) => from !== said);
     const topic = typed ?? script.title;
     const generate = useAction(async () => {
         // With every letter, and known by what it says now: it may change before the answer is there.
@@ -110,9 +111,9 @@ export function Hooks() {
             opening,
             audience: script.audience,
         });
-        // What an AI has proposed waits until the author decides, unless the script has changed.
+        // What an AI has proposed waits until the author decides.
         setHooks((last) => [
-            ...last.filter((made) => made.value.origin !== "template" && made.from === from),
+            ...last.filter(({ value }) => value.origin !== "template"),
             ...found.map((value) => ({ value, from })),
         ]);
     });
@@ -130,7 +131,12 @@ export function Hooks() {
             title="Ganchos alternativos"
             help="Se puntúan por claridad, no por viralidad. Las plantillas locales reutilizan tu tema y tu tesis: no añaden datos ni promesas."
         >
-            <Input label="Tema de la pieza" value={topic} onChange={({ target }) => setTyped(target.value)} />
+            <Input
+                label="Tema de la pieza"
+                value={topic}
+                onChange={({ target }) => setTyped(target.value)}
+                onEnter={() => topic.trim() && generate.run()}
+            />
             <div className="vm-row">
                 <Button
                     variant="primary"
@@ -155,11 +161,15 @@ export function Hooks() {
                 )}
             </div>
             {ai.note && <p className="vm-section__help">{ai.note}</p>}
-            {isOld && (
+            {old.length > 0 && (
                 <Notice
                     tone="warn"
                     role="status"
-                    title="El guion ha cambiado desde que se hicieron estos ganchos"
+                    title={
+                        old.length < hooks.length
+                            ? "El guion ha cambiado desde que se hicieron algunos de estos ganchos"
+                            : "El guion ha cambiado desde que se hicieron estos ganchos"
+                    }
                     body="Pueden decir lo que ya has corregido, así que no se pueden usar."
                     action={
                         <Button size="sm" busy={generate.busy} onClick={() => generate.run()}>
@@ -197,7 +207,7 @@ export function OwnHook() {
     const { script, sheet, flush } = useDesk();
     const { said, newest } = useSaid();
     const place = usePlaceHook();
-    const [own, setOwn] = useKept(`gancho propio ${script.id}`, "");
+    const [own, setOwn] = useDraft(`gancho propio ${script.id}`, "");
     const [score, setScore] = useState<Made<HookScore> | null>(null);
     const written = hookOf(script);
     const judge = useAction(async () => {
@@ -227,6 +237,7 @@ export function OwnHook() {
                         onUse={() => {
                             place(score.value.text);
                             setScore(null);
+                            setOwn("");
                         }}
                         onDiscard={() => setScore(null)}
                     />

@@ -67,7 +67,9 @@ export function Questions() {
                         busy={ai.busy}
                         onClick={async () => {
                             const answer = await ai.ask({});
-                            if (answer) setProposed(answer.questions);
+                            const isNew = ({ question }: HardQuestion) =>
+                                answer?.questions.every((other) => other.question !== question);
+                            if (answer) setProposed((last) => [...answer.questions, ...last.filter(isNew)]);
                         }}
                     >
                         Más con IA
@@ -97,12 +99,14 @@ export function Questions() {
     );
 }
 
-type ReplyProps = { reply: CommentReply; onClose: () => void };
+type Answered = { comment: string; reply: CommentReply };
+type ReplyProps = Answered & { onClose: () => void };
 
-function Reply({ reply, onClose }: ReplyProps) {
+function Reply({ comment, reply, onClose }: ReplyProps) {
     const decide = useDecisions();
     return (
         <article className="desk-reply" aria-label="Respuesta propuesta" ref={comeIntoView}>
+            <blockquote className="muted">{comment}</blockquote>
             <p className="vm-row">
                 <strong>{commentKinds[reply.kind]}</strong>
                 <span className="muted">{originOf(reply.origin)}</span>
@@ -149,10 +153,15 @@ export function Replies() {
     const { script, flush } = desk;
     const ai = useScriptAi("COMMENT_REPLY", desk);
     const [comment, setComment] = useKept(`comentario recibido ${script.id}`, "");
-    const [reply, setReply] = useKept<CommentReply | null>(`respuesta ${script.id}`, null);
+    const [answered, setAnswered] = useKept<Answered[]>(`respuestas ${script.id}`, []);
     const prepare = useAction(async () => {
         await flush();
-        setReply(await rpc("editorial.comment_reply", { comment, script_id: script.id }));
+        const reply = await rpc("editorial.comment_reply", { comment, script_id: script.id });
+        // What an AI has written waits until the author discards it.
+        setAnswered((last) => [
+            { comment, reply },
+            ...last.filter((other) => other.reply.origin !== reply.origin),
+        ]);
     });
     return (
         <Section
@@ -180,14 +189,20 @@ export function Replies() {
                         disabled={!comment.trim()}
                         onClick={async () => {
                             const answer = await ai.ask({ text: comment });
-                            if (answer) setReply(answer.reply);
+                            if (answer) setAnswered((last) => [{ comment, reply: answer.reply }, ...last]);
                         }}
                     >
                         Proponer con IA
                     </Button>
                 )}
             </div>
-            {reply && <Reply reply={reply} onClose={() => setReply(null)} />}
+            {answered.map((one) => (
+                <Reply
+                    key={`${one.reply.origin} ${one.comment} ${one.reply.reply}`}
+                    {...one}
+                    onClose={() => setAnswered((last) => last.filter((other) => other !== one))}
+                />
+            ))}
         </Section>
     );
 }

@@ -1,7 +1,7 @@
 import { Certainty } from "../../../features/writing/Certainty";
 import { notify } from "../../../hooks/notify";
 import { Button } from "../../../kit/Button";
-import { Dialog } from "../../../kit/Dialog";
+import { Dialog, firstFocus } from "../../../kit/Dialog";
 import { Section } from "../../../kit/Section";
 import { audiences } from "../../../labels/audiences";
 import { useDesk, useSelection } from "../desk";
@@ -75,7 +75,8 @@ function Proposal({ block, proposal: { original, text, check } }: Props) {
                 </>
             }
         >
-            <div className="vm-stack">
+            {/* Whoever was writing when it came must not throw it away with a blank. */}
+            <div className="vm-stack" tabIndex={-1} {...firstFocus}>
                 <section aria-label="Original">
                     <h3>Original</h3>
                     <p className="desk-comment">{original}</p>

@@ -7,6 +7,7 @@ export function ScriptProject() {
     return (
         <Section title="Archivo">
             <ProjectField
+                isFiled
                 disabled={isReadOnly}
                 value={script.project_id}
                 onChange={(project_id) => change({ project_id: project_id || null })}

@@ -5,11 +5,13 @@ import type { DeckPlace } from "../../../features/slides/contents";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import type { ElementKind } from "../../../features/slides/kinds";
 import { copyOfElement, copyOfSlide, newElement } from "../../../features/slides/parts";
+import { filledFrames } from "../../../features/slides/room";
 import type { DeckResources } from "../../../features/slides/useDeckResources";
 import { notify } from "../../../hooks/notify";
 import { requireRead } from "../../../hooks/requireRead";
 import { useDocument } from "../../../hooks/useDocument";
 import { useKept } from "../../../hooks/useKept";
+import { useShown } from "../stage/shown";
 import { tidyFrame } from "./frames";
 
 // The deck as it is stored now.
@@ -136,18 +138,24 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
         addSlide,
         duplicateSlide: () => slide && addSlide("Duplicar lámina", copyOfSlide(slide)),
         moveSlide(id: string, place: number) {
+            // The first is open without having been chosen, and stays so wherever it goes.
+            if (id === slide?.id) setSlideId(id);
             change("Mover lámina", (last) => ({ ...last, slides: moved(last.slides, id, place) }));
         },
-        removeSlide() {
+        removeSlide(doomed: string) {
             change("Eliminar lámina", (last) => ({
                 ...last,
-                slides: last.slides.filter(({ id }) => id !== slide.id),
+                slides: last.slides.filter(({ id }) => id !== doomed),
             }));
-            select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
+            if (doomed === slide?.id) select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
         },
         // Says whether there was room for it.
-        addElement: (kind: ElementKind) =>
-            addElement("Añadir componente", newElement(kind, deck.format, slide?.elements)),
+        addElement(kind: ElementKind) {
+            const { now: shown } = useShown.getState();
+            const filled = shown && slide && filledFrames(deck, slide, shown.res, shown.fonts);
+            const added = newElement(kind, deck.format, slide?.elements, filled ?? []);
+            return addElement("Añadir componente", added);
+        },
         duplicateElement() {
             if (!element) return;
             const copy = copyOfElement(element);

@@ -28,7 +28,6 @@ function StopNotice({ error, progress }: Stopped) {
             <Notice
                 tone={error?.code === "PRIVACY_BLOCKED" ? "block" : "warn"}
                 title={error?.message ?? "La exportación no ha terminado"}
-                body={error?.detail}
                 recovery={[error?.recovery, rest].filter(Boolean).join(" ")}
             />
         </div>

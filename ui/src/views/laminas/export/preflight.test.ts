@@ -22,6 +22,17 @@ const box: ElementContent = {
     stroke: null,
     stroke_width: 0,
 };
+const chart = (...categories: string[]): ElementContent => ({
+    type: "CHART",
+    chart: "BAR",
+    title: "",
+    categories,
+    series: [{ name: "", values: categories.map(() => 1) }],
+    unit: "",
+    data_source_note: "x",
+    source_id: null,
+    style: { ...style, size: 20 },
+});
 const quote = (source: string): ElementContent => ({
     type: "QUOTE",
     text: "Cita",
@@ -85,13 +96,31 @@ test.each<[string, string[], string[]]>([
         ["W structure 1: «forma» tapa el texto de «título»."],
     ],
     [
+        "a text on another, and none beside one",
+        found(deckOf([title(), [title(), { x: 0.5, w: 0.4 }], title("¿Tos?")])),
+        ["W structure 1: «título» tapa el texto de «título»."],
+    ],
+    [
+        "names that are cut in a chart",
+        found(
+            deckOf([
+                chart("Sí", "No"),
+                [
+                    chart("Vacuna de la gripe en mayores de 65 años", "Vacuna de la gripe en embarazadas"),
+                    { y: 0.5, w: 0.2 },
+                ],
+            ]),
+        ),
+        ["W overflow 1: Hay nombres de categorías que no caben en el gráfico y salen cortados."],
+    ],
+    [
         "letters that no font has",
         found(deckOf([title("Hola 😀😀")])),
         ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 😀"],
     ],
     [
         "one colour on the same",
-        found(deckOf([title("a", { color: "#FFFFFF" }), title("b", { color: "#999999" })])),
+        found(deckOf([title("a", { color: "#FFFFFF" }), [title("b", { color: "#999999" }), { y: 0.5 }]])),
         [
             "E contrast 1: Contraste insuficiente (1,0:1; se recomienda 3:1) en «título».",
             "W contrast 1: Contraste insuficiente (2,8:1; se recomienda 3:1) en «título».",

@@ -117,6 +117,13 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
                 "Introduce los datos y su procedencia, o elimina el gráfico.",
                 elementId,
             );
+        case "CUT_NAMES":
+            return warning(
+                "overflow",
+                "Hay nombres de categorías que no caben en el gráfico y salen cortados.",
+                "Acórtalos, quita categorías o usa barras horizontales.",
+                elementId,
+            );
         case "EMPTY":
             return warning(
                 "structure",
@@ -148,16 +155,15 @@ function shareCovered(text: Box, by: Box) {
     return width > 0 && height > 0 ? (width * height) / (text.w * text.h) : 0;
 }
 
-// What comes later is painted on top.
+// What comes later is painted on top. Of two texts over each other, neither can be read.
 function coveredTexts(slide: Slide, { texts, boxes }: LaidOutSlide) {
+    const areasOf = (id: string) => texts.flatMap((text) => (text.elementId === id ? text.area : []));
     return slide.elements.flatMap((element, place) => {
-        const own = texts.filter(({ elementId }) => elementId === element.id);
-        const cover = slide.elements
-            .slice(place + 1)
-            .find(
-                ({ id, content }) =>
-                    isSolid(content) && own.some(({ area }) => shareCovered(area, boxes[id]) > MUCH),
-            );
+        const own = areasOf(element.id);
+        const cover = slide.elements.slice(place + 1).find(({ id, content }) => {
+            const above = isSolid(content) ? [boxes[id]] : areasOf(id);
+            return own.some((area) => above.some((other) => shareCovered(area, other) > MUCH));
+        });
         if (!cover) return [];
         return warning(
             "structure",

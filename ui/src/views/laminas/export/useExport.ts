@@ -34,6 +34,18 @@ export function useExport() {
         };
     }, []);
 
+    // The page draws the files, so they end with the window.
+    const isRunning = progress !== null;
+    useEffect(() => {
+        if (!isRunning) return;
+        const ask = (event: Event) =>
+            (event as CustomEvent<string[]>).detail.push(
+                "Se están exportando láminas. ¿Dejar la exportación a medias?",
+            );
+        window.addEventListener("vellamor://leaving", ask);
+        return () => window.removeEventListener("vellamor://leaving", ask);
+    }, [isRunning]);
+
     // Gives what stopped it.
     async function start(order: ExportOrder) {
         if (running.current) return null;

@@ -35,18 +35,18 @@ function drawAgain(deck: Deck, res: SlideResources, fonts: SlideFonts, last: Dra
 // What there is to say of the deck while it is edited. Null until it was looked at first.
 export function usePreflight() {
     const { deck, fonts, resources } = useEditor();
-    const { res, isLoading } = resources;
+    const { res, isLoading, error } = resources;
     const unread = useUnreadTexts();
     const drawn = useRef<Drawn>(null);
     const [report, setReport] = useState<PreflightReport | null>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     useEffect(() => {
-        if (isLoading) return;
+        if (isLoading || error) return;
         const timer = setTimeout(() => {
             drawn.current = drawAgain(deck, res, fonts, drawn.current);
             setReport(preflight(deck, res, fonts, notRun, drawn.current.laidOut));
         }, PAUSE);
         return () => clearTimeout(timer);
-    }, [deck, res, fonts, unread, isLoading]);
+    }, [deck, res, fonts, unread, isLoading, error]);
     return report;
 }

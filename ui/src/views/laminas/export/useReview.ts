@@ -12,14 +12,15 @@ const subjectOf = ({ id }: Deck) => ({ subject_type: "deck", subject_id: id });
 
 // The deck as it is stored once everything is saved, looked through for patient data.
 function useStoredDeck() {
-    const { deck, open } = useEditor();
+    const { deck, open, resources } = useEditor();
     const { id } = deck;
     return useQuery<{ stored: Deck; isScanned: boolean }, RpcError>({
         queryKey: ["deck to export", id],
         gcTime: 0,
         queryFn: async () => {
             try {
-                await open.flush();
+                // A photo may have gone from its disk since the deck was opened, or have come back.
+                await Promise.all([open.flush(), resources.refresh()]);
                 const stored = await rpc("slides.deck_get", { id });
                 return { stored, isScanned: await rpc("slides.deck_search", { id }) };
             } catch (failure) {
@@ -37,7 +38,7 @@ function privacyOf(findings: PrivacyFinding[]): PrivacyResult {
 // All that has to be known before a deck leaves. What the user decides about the findings counts at once.
 export function useReview() {
     const { deck, fonts, resources } = useEditor();
-    const { res, isLoading } = resources;
+    const { res, isLoading, error } = resources;
     const unread = useUnreadTexts();
     const saved = useStoredDeck();
     const { stored, isScanned } = saved.data ?? {};
@@ -47,14 +48,14 @@ export function useReview() {
     });
     // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     const data = useMemo(() => {
-        if (isLoading || !stored || !clearance.data || (isScanned && !findings.data)) return;
+        if (isLoading || error || !stored || !clearance.data || (isScanned && !findings.data)) return;
         const privacy: PrivacyResult = findings.data ? privacyOf(findings.data) : { status: "unavailable" };
         const report = preflight(stored, res, fonts, privacy);
         return { deck: stored, clearance: clearance.data, privacy, report };
-    }, [stored, isScanned, findings.data, clearance.data, res, fonts, isLoading, unread]);
+    }, [stored, isScanned, findings.data, clearance.data, res, fonts, isLoading, error, unread]);
     return {
         data,
-        error: saved.error ?? clearance.error ?? findings.error,
+        error: saved.error ?? error ?? clearance.error ?? findings.error,
         isLoading: saved.isFetching,
         refetch: () => Promise.all([saved.refetch(), clearance.refetch()]),
     };

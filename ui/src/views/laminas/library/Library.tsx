@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
-import type { DeckSummary, SlidePresets } from "../../../api/contracts";
+import type { DeckSummary, DeckTemplateSummary, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { useAction } from "../../../hooks/useAction";
+import { useFirst } from "../../../hooks/useFirst";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
@@ -17,15 +18,27 @@ import { Switch } from "../../../kit/Toggle";
 import { libraryCommands } from "../commands";
 import { NewDeck } from "./NewDeck";
 
-type RowProps = { deck: DeckSummary; onOpen: (id: string) => void; onRemove: (deck: DeckSummary) => void };
+type RowProps = {
+    deck: DeckSummary;
+    // The one that was open last.
+    left: string | null;
+    onOpen: (id: string) => void;
+    onRemove: (deck: DeckSummary) => void;
+};
 
-function Row({ deck, onOpen, onRemove }: RowProps) {
+function Row({ deck, left, onOpen, onRemove }: RowProps) {
     const { id, title, archived } = deck;
     const duplicate = useAction(() => rpc("slides.deck_duplicate", { id }));
     const archive = useAction(() => rpc("slides.deck_archive", { id, archived: !archived }));
     return (
         <li className="vm-list__item">
-            <button type="button" className="decks__name" disabled={deck.damaged} onClick={() => onOpen(id)}>
+            <button
+                type="button"
+                ref={id === left ? catchFocus : undefined}
+                className="decks__name"
+                disabled={deck.damaged}
+                onClick={() => onOpen(id)}
+            >
                 <strong>{title}</strong>
                 <span className="muted">
                     {deck.damaged
@@ -56,7 +69,11 @@ function Row({ deck, onOpen, onRemove }: RowProps) {
 
 function Templates() {
     const templates = useMethod("slides.templates", {}, { changes: ["deck_template"] });
-    const remove = useAction((id: string) => rpc("slides.template_delete", { id }));
+    const [removed, setRemoved] = useState<DeckTemplateSummary | null>(null);
+    const remove = useAction(async (id: string) => {
+        await rpc("slides.template_delete", { id });
+        setRemoved(null);
+    });
     return (
         <Panel title="Plantillas guardadas" flush={templates.data && templates.data.length > 0}>
             <Loaded from={templates} label="Cargando plantillas…">
@@ -67,21 +84,20 @@ function Templates() {
                             composiciones.
                         </p>
                     ) : (
-                        <ul className="vm-list">
-                            {all.map(({ id, name, description, slide_count: slides }) => (
-                                <li key={id} className="vm-list__item">
+                        <ul ref={oneStop} className="vm-list">
+                            {all.map((template) => (
+                                <li key={template.id} className="vm-list__item">
                                     <p className="decks__name">
-                                        <strong>{name}</strong>
+                                        <strong>{template.name}</strong>
                                         <span className="muted">
-                                            {count(slides, "lámina", "láminas")}
-                                            {description && ` · ${description}`}
+                                            {count(template.slide_count, "lámina", "láminas")}
+                                            {template.description && ` · ${template.description}`}
                                         </span>
                                     </p>
                                     <IconButton
                                         icon="trash"
-                                        label={`Eliminar la plantilla ${name}`}
-                                        disabled={remove.busy}
-                                        onClick={() => remove.run(id)}
+                                        label={`Eliminar la plantilla ${template.name}`}
+                                        onClick={() => setRemoved(template)}
                                     />
                                 </li>
                             ))}
@@ -89,13 +105,44 @@ function Templates() {
                     )
                 }
             </Loaded>
+            <ConfirmDialog
+                open={removed !== null}
+                danger
+                title="Eliminar plantilla"
+                confirmLabel="Eliminar plantilla"
+                busy={remove.busy}
+                onConfirm={() => removed && remove.run(removed.id)}
+                onClose={() => setRemoved(null)}
+            >
+                Se eliminará «{removed?.name}». Los mazos hechos con ella no cambian.
+            </ConfirmDialog>
         </Panel>
     );
 }
 
-type Props = { presets: SlidePresets; onOpen: (id: string) => void };
+const FIRST = 100;
 
-export function Library({ presets, onOpen }: Props) {
+type DecksProps = Omit<RowProps, "deck"> & { decks: DeckSummary[] };
+
+function Decks({ decks, ...rest }: DecksProps) {
+    const { shown, more } = useFirst("mazos", decks, FIRST);
+    return (
+        <>
+            <Panel flush>
+                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
+                    {shown.map((deck) => (
+                        <Row key={deck.id} deck={deck} {...rest} />
+                    ))}
+                </ul>
+            </Panel>
+            {more && <p>{more}</p>}
+        </>
+    );
+}
+
+type Props = { presets: SlidePresets; left: string | null; onOpen: (id: string) => void };
+
+export function Library({ presets, left, onOpen }: Props) {
     const [showsArchived, setShowsArchived] = useKept("archivados", false);
     const [isCreating, setIsCreating] = useState(false);
     const [removed, setRemoved] = useState<DeckSummary | null>(null);
@@ -141,18 +188,7 @@ export function Library({ presets, onOpen }: Props) {
                                 }
                             />
                         ) : (
-                            <Panel flush>
-                                <ul ref={oneStop} className="vm-list" aria-label="Mazos">
-                                    {all.map((deck) => (
-                                        <Row
-                                            key={deck.id}
-                                            deck={deck}
-                                            onOpen={onOpen}
-                                            onRemove={setRemoved}
-                                        />
-                                    ))}
-                                </ul>
-                            </Panel>
+                            <Decks decks={all} left={left} onOpen={onOpen} onRemove={setRemoved} />
                         )
                     }
                 </Loaded>

@@ -47,6 +47,11 @@ async function applyBrand(deck: Deck) {
     }
 }
 
+async function discard(piece: string) {
+    await rpc("editorial.publication_set_status", { piece_id: piece, status: "ARCHIVED" });
+    await rpc("editorial.publication_delete", { piece_id: piece });
+}
+
 type Props = {
     presets: SlidePresets;
     templates: DeckTemplateSummary[];
@@ -82,12 +87,19 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             origin_kind: "SCRIPT",
             origin_id: script.id,
         });
-        const { deck } = await makeCarouselDeck(piece.id, {
-            format_id: format.id,
-            custom_format: format.id === OWN ? format : undefined,
-            theme_id: theme === BRAND ? undefined : theme,
+        const { deck } = await makeCarouselDeck(
+            piece.id,
+            (id) => rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: id }),
+            {
+                format_id: format.id,
+                custom_format: format.id === OWN ? format : undefined,
+                theme_id: theme === BRAND ? undefined : theme,
+            },
+        ).catch(async (failure) => {
+            // Whoever tries again would have the text twice.
+            await discard(piece.id).catch(() => {});
+            throw failure;
         });
-        await rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: deck.id });
         set({ title: "", script: "" });
         notify.ok("Mazo creado con el texto del guion", "Su texto está también en Publicaciones.");
         onCreated(deck.id);

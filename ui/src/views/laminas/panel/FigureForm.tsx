@@ -7,6 +7,7 @@ import { Button } from "../../../kit/Button";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input } from "../../../kit/Field";
 import { FileField } from "../../../kit/FileField";
+import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { Segmented } from "../../../kit/Segmented";
 import { useEditor } from "../editing/editor";
@@ -77,7 +78,7 @@ function ImageDialog({ onPick, onClose }: DialogProps) {
             {present.length > 0 && (
                 <fieldset>
                     <legend>Ya importadas en este proyecto</legend>
-                    <ul className="panel-images">
+                    <ul ref={oneStop} className="panel-images">
                         {present.map((image) => (
                             <li key={image.id}>
                                 <span>

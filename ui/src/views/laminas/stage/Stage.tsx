@@ -22,9 +22,6 @@ const placeOf = ({ x, y, w, h }: NormRect) => ({
 
 const isLetter = ({ key, altKey }: KeyboardEvent) => !altKey && key !== " " && [...key].length === 1;
 
-const hasText = ({ content }: SlideElement) =>
-    "text" in content || content.type === "BULLETS" || content.type === "TABLE";
-
 type Props = Omit<Shown, "deck"> & { showsSafeZone: boolean };
 
 // The slide that is worked on, with a box around each component. All that is done here with the mouse can be done with
@@ -84,16 +81,17 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
 
     function onKeyDown(event: KeyboardEvent, element: SlideElement) {
         if (event.ctrlKey || event.metaKey) return;
-        // A letter goes into the text, and is no shortcut.
-        if (isLetter(event) && hasText(element)) {
+        // A letter goes into the text, and is no shortcut. A shape has none.
+        if (isLetter(event)) {
             event.stopPropagation();
-            return editor.write(true);
+            return element.content.type !== "SHAPE" && editor.write(true);
         }
         const pushed = element.locked ? null : framePushed(element.frame, event);
         if (event.key === "Escape") editor.select(slide.id);
         else if (event.key === "Enter") editor.write();
         else if (event.key === "Delete" || event.key === "Backspace") {
-            if (!element.locked) editor.removeElement(element.id);
+            // Held for too long, it would remove the next ones too, since they get the focus.
+            if (!element.locked && !event.repeat) editor.removeElement(element.id);
         } else if (pushed) editor.setFrame(element.id, pushed);
         else return;
         event.preventDefault();

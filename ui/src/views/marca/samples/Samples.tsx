@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { type ComponentType, memo } from "react";
 import type { BrandState, KitDerivation, SlidePresets } from "../../../api/contracts";
+import { toRpcError } from "../../../api/rpc";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import { useSlideFonts } from "../../../features/slides/useSlideFonts";
 import { loadOwnFont } from "../../../features/videoTexts/ownFonts";
@@ -53,7 +54,7 @@ export const Samples = memo(function Samples({ derived, state, first }: Props) {
     const presets = useMethod("slides.presets", {}, { changes: [] });
     const fonts = useSlideFonts();
     const own = useOwnFonts(derived, state);
-    const failure = fonts.error?.message ?? own.error?.message;
+    const failure = fonts.error?.message ?? (own.error && toRpcError(own.error).message);
     if (failure) return <Notice tone="warn" title="No se han podido cargar las tipografías" body={failure} />;
     const shown = { presets: presets.data, fonts: fonts.data };
     if (!derived || !shown.presets || !shown.fonts || !own.data)

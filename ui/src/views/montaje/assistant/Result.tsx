@@ -2,6 +2,7 @@ import { useId } from "react";
 import type { AssistantRejection, AssistantRunResult } from "../../../api/contracts";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
+import { Disclosure } from "../../../kit/Disclosure";
 import { count } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { aiTiers } from "../../../labels/ai";
@@ -18,7 +19,9 @@ type Props = { open: OpenList; player: PlayerControl; assistant: AssistantState 
 
 export function Result({ result, ...props }: Props & { result: AssistantRunResult }) {
     const { assistant } = props;
-    const { mode, model, proposals, rejected, notes } = result;
+    const { mode, model, rejected, notes } = result;
+    const { earlier } = assistant;
+    const proposals = [...result.proposals, ...earlier];
     const focus = useNextFocus(assistant.isBusy);
     return (
         <section className="assistant__result" aria-label="Propuestas del asistente">
@@ -28,7 +31,11 @@ export function Result({ result, ...props }: Props & { result: AssistantRunResul
                 ) : (
                     <Badge icon="wifiOff">Modo sin conexión · reglas</Badge>
                 )}
-                <span>{count(proposals.length, "propuesta", "propuestas")}</span>
+                <span>
+                    {count(proposals.length, "propuesta", "propuestas")}
+                    {earlier.length > 0 &&
+                        `, ${earlier.length} de ellas de la IA y de antes, que aún no has decidido`}
+                </span>
             </div>
             <Button size="sm" icon="undo" disabled={!assistant.undo} onClick={() => assistant.undo?.()}>
                 Deshacer la última aceptación
@@ -118,14 +125,14 @@ function Group({ open, player, assistant, group, all, focus }: GroupProps) {
 
 function Rejected({ all }: { all: AssistantRejection[] }) {
     return (
-        <details className="assistant__rejected">
-            <summary>
-                {count(
-                    all.length,
-                    "propuesta descartada por la validación",
-                    "propuestas descartadas por la validación",
-                )}
-            </summary>
+        <Disclosure
+            className="assistant__rejected"
+            summary={count(
+                all.length,
+                "propuesta descartada por la validación",
+                "propuestas descartadas por la validación",
+            )}
+        >
             <ul>
                 {all.map(({ rule, summary, reason }, index) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: two may be the same, and they never move
@@ -135,6 +142,6 @@ function Rejected({ all }: { all: AssistantRejection[] }) {
                     </li>
                 ))}
             </ul>
-        </details>
+        </Disclosure>
     );
 }

@@ -20,12 +20,21 @@ type Proposed = {
     // Why no AI can be asked.
     unavailable: string | null;
     result: AssistantRunResult | null;
+    // What an AI has proposed before that, and nobody has decided on.
+    earlier: AssistantProposal[];
     rejected: string[];
     // What was accepted at once is one step of the list.
     accepted: { step: string; ids: string[] }[];
 };
 
-const nothing: Proposed = { work: null, unavailable: null, result: null, rejected: [], accepted: [] };
+const nothing: Proposed = {
+    work: null,
+    unavailable: null,
+    result: null,
+    earlier: [],
+    rejected: [],
+    accepted: [],
+};
 
 const amount = (proposals: number) => count(proposals, "propuesta", "propuestas");
 
@@ -45,7 +54,12 @@ export function useAssistant(open: OpenList) {
         try {
             const answer = await whileWanted(started.stop.signal, ask(started.stop.signal));
             if (!answer) return;
-            change((last) => ({ ...last, result: answer, rejected: [], accepted: [] }));
+            change((last) => {
+                const decided = [...last.rejected, ...last.accepted.flatMap(({ ids }) => ids)];
+                const paid = last.result?.mode === "AI" ? last.result.proposals : [];
+                const earlier = [...paid, ...last.earlier].filter(({ id }) => !decided.includes(id));
+                return { ...last, result: answer, earlier, rejected: [], accepted: [] };
+            });
             say(amount(answer.proposals.length));
         } finally {
             change((last) => (last.work === started ? { ...last, work: null } : last));
@@ -53,6 +67,7 @@ export function useAssistant(open: OpenList) {
     }
 
     const request = useAiRequest(
+        `asistente ${id}`,
         async (stop: AbortSignal) => {
             // It reads the list as it is stored.
             await open.save();

@@ -7,6 +7,7 @@ import type {
 } from "../../../api/contracts";
 import { type Arguments, rpc } from "../../../api/rpc";
 import { useAction } from "../../../hooks/useAction";
+import { useSavedValue } from "../../../hooks/useSavedValue";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button, IconButton } from "../../../kit/Button";
 import { formatLength } from "../../../kit/format";
@@ -94,6 +95,9 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
     const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
         rpc("analysis.candidate_update", { id, ...what }),
     );
+    const saved = useSavedValue(`clip ${id} título`, title, (next) =>
+        rpc("analysis.candidate_update", { id, title: next }),
+    );
     const clock = useClock();
     const { before, after } = sentencesAround(range, sentences);
 
@@ -137,10 +141,9 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
                         hideLabel
                         className="clip__title"
                         complaint="El clip necesita un título."
-                        value={title}
                         format={String}
                         parse={(text) => text || null}
-                        onChange={(next) => change.run({ title: next })}
+                        {...saved}
                     />
                 </FieldsOf>
                 <Badge tone={statuses[status].tone}>{statuses[status].label}</Badge>

@@ -8,6 +8,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Empty } from "../../../kit/Page";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { CreatePiece, type NewPiece } from "../CreatePiece";
@@ -20,6 +21,7 @@ type Props = { overview: SessionOverview; player: PlayerControl | null; processi
 
 function useAiClips(session: string) {
     const request = useAiRequest(
+        `clips ${session}`,
         async () => {
             const { pending, reason } = await rpc("analysis.clips_ai_prepare", { session_id: session });
             if (!pending) notify.info("La IA no puede proponer clips ahora", reason ?? undefined);
@@ -92,7 +94,7 @@ export function Clips({ overview, player, processing }: Props) {
                                 </Button>
                             )}
                         </div>
-                        <div className="clips__list">
+                        <div ref={oneStop} className="clips__list">
                             {found.map((clip) => (
                                 <ClipCard
                                     key={clip.id}

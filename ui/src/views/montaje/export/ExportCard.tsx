@@ -45,7 +45,7 @@ function Validation({ found }: { found: ExportValidation }) {
         <ul className="export-validation">
             <li>
                 {found.video_codec}/{found.pixel_format} · {found.audio_codec} {found.audio_sample_rate} Hz ·{" "}
-                {found.width}×{found.height} · {found.fps.toFixed(2)} fps
+                {found.width}×{found.height} · {found.fps.toFixed(2).replace(".", ",")} fps
             </li>
             <li>
                 Duración {duration} (esperada {expected}) · diferencia audio/vídeo{" "}

@@ -3,6 +3,7 @@ import { Button, IconButton } from "../../../kit/Button";
 import { formatLength } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { TimecodeField } from "../../../kit/TimecodeField";
+import { FieldsOf } from "../../../kit/unread";
 import { cutReasons } from "./cutNames";
 import type { Cuts } from "./useCuts";
 
@@ -55,8 +56,10 @@ export function ChosenBar({ chosen, cut, cuts, player, onCut, onClip, onClose }:
                             {cutReasons[cut.reason].one}
                             {cut.text && ` «${cut.text}»`}
                         </p>
-                        {edge("start_ns", "Inicio")}
-                        {edge("end_ns", "Fin")}
+                        <FieldsOf value={cut.id} key={cut.id}>
+                            {edge("start_ns", "Inicio")}
+                            {edge("end_ns", "Fin")}
+                        </FieldsOf>
                         <Button icon={cut.accepted ? "undo" : "scissors"} onClick={onCut}>
                             {cut.accepted ? "Devolver" : "Quitar"}
                         </Button>

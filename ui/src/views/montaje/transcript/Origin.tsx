@@ -9,18 +9,22 @@ const engines: Record<string, string> = {
     fixture: "Texto de ejemplo de la sesión sintética (no es reconocimiento de voz)",
 };
 
+// "es" is "español".
+function languageOf(code: string) {
+    try {
+        return new Intl.DisplayNames("es-ES", { type: "language" }).of(code) ?? code;
+    } catch {
+        return code;
+    }
+}
+
 // Where the text comes from.
-export function Origin({
-    transcript: { engine, model, language, segments },
-}: {
-    transcript: TimecodedTranscript;
-}) {
+export function Origin({ transcript: { engine, language, segments } }: { transcript: TimecodedTranscript }) {
     return (
         <p className="transcript__about muted">
             {[
                 engines[engine] ?? engine,
-                engine === "whisper.cpp" && model,
-                `Idioma: ${language}`,
+                `Idioma: ${languageOf(language)}`,
                 count(segments.length, "frase", "frases"),
             ]
                 .filter(Boolean)

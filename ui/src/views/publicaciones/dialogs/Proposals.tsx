@@ -8,7 +8,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
-import { Dialog } from "../../../kit/Dialog";
+import { Dialog, firstFocus } from "../../../kit/Dialog";
 import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { aiTiers } from "../../../labels/ai";
@@ -76,7 +76,7 @@ function Frame({ title, model, note, action, busy, disabled, onUse, children }: 
             open
             wide
             title={title}
-            onClose={ai.dismiss}
+            onClose={ai.putAside}
             footer={
                 <>
                     <Button onClick={ai.dismiss}>Descartar</Button>
@@ -86,7 +86,8 @@ function Frame({ title, model, note, action, busy, disabled, onUse, children }: 
                 </>
             }
         >
-            <div className="vm-stack">
+            {/* Whoever was writing when it came must not throw it away with a blank. */}
+            <div className="vm-stack" tabIndex={-1} {...firstFocus}>
                 <p className="muted">
                     Propuesta de {engineOf(ai.status)} ({labelOf(aiTiers, model)}). Todavía no se ha aplicado
                     nada: revísala y, si la usas, edítala después. {note}
@@ -213,8 +214,7 @@ function Adaptation({ target_kind: kind, audience, units, check, model }: Of<"AD
 
 // What an AI has proposed and nobody has decided on yet. Openings are shown in their own place.
 export function Proposals() {
-    const { proposal, isWaiting } = useDesk().ai;
-    if (isWaiting) return null;
+    const { proposal } = useDesk().ai;
     if (proposal?.type === "DRAFT") return <Draft {...proposal} />;
     if (proposal?.type === "REWRITE") return <Rewrite {...proposal} />;
     if (proposal?.type === "ADAPT") return <Adaptation {...proposal} />;

@@ -129,10 +129,13 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
     const [filter, setFilter] = useState("");
     const [chosen, setChosen] = useState<string | null>(null);
     const { list, error } = useCandidates(point);
-    const kind = wantedKind ?? list?.find(({ id }) => id === chosen)?.kind ?? "POST_LINKEDIN";
     const { help, empty } = points.find(({ value }) => value === point) ?? points[0];
     const wanted = plainText(filter.trim());
-    const shown = list?.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));
+    const matching = list?.filter(({ title, note }) => plainText(`${title} ${note}`).includes(wanted));
+    const shown = matching?.slice(0, MOST_SHOWN);
+    // Nothing is made of what the filter hides.
+    const picked = shown?.find(({ id }) => id === chosen);
+    const kind = wantedKind ?? picked?.kind ?? "POST_LINKEDIN";
 
     return (
         <FormDialog
@@ -141,8 +144,8 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
             title="Partir de una fuente, una idea, un guion o una transcripción"
             confirmLabel="Crear publicación"
             busy={busy}
-            disabled={!chosen}
-            onSubmit={() => chosen && onCreate(kind, point, chosen)}
+            disabled={!picked}
+            onSubmit={() => picked && onCreate(kind, point, picked.id)}
             onClose={onClose}
         >
             <Select
@@ -177,7 +180,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
             {shown && shown.length > 0 && (
                 <fieldset className="pub-candidates">
                     <legend className="sr-only">Puntos de partida</legend>
-                    {shown.slice(0, MOST_SHOWN).map(({ id, title, note }) => (
+                    {shown.map(({ id, title, note }) => (
                         <label key={id}>
                             <input
                                 type="radio"
@@ -191,7 +194,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                     ))}
                 </fieldset>
             )}
-            {shown && <CutNote shown={MOST_SHOWN} all={shown.length} />}
+            {matching && <CutNote shown={MOST_SHOWN} all={matching.length} />}
             {point === "SOURCE" && (
                 <Button className="pub-elsewhere" icon="search" onClick={() => onSearch(kind)}>
                     Buscar otra fuente por DOI, PMID o consulta…

@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
 import { isEmpty } from "../../../features/writing/units";
 import { useTyped } from "../../../hooks/useTyped";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
+import { Disclosure } from "../../../kit/Disclosure";
 import { publicationOrigins } from "../../../labels/publications";
 import type { Measured } from "../text/measure";
 import { addMailLine, addUnit, limitsOf, removeUnit, unitLabel, withPositions } from "../text/units";
@@ -16,17 +17,22 @@ function Notes({ edition }: { edition: number }) {
     const { draft, isReadOnly, editing } = useDesk();
     const { origin } = draft.stored;
     const typed = useTyped(draft.brief, (brief) => editing.set({ brief }, "Escribir las notas"), edition);
-    const [isOpen] = useState(draft.brief.trim() !== "");
+    const [isWanted] = useState(draft.brief.trim() !== "");
     return (
-        <details className="pub-notes" open={isOpen}>
-            <summary>
-                Notas de partida
-                <span className="muted">
-                    {origin.kind === "BLANK"
-                        ? " · no se publican ni se exportan"
-                        : ` · ${publicationOrigins[origin.kind]}${origin.label ? `: ${origin.label}` : ""}`}
-                </span>
-            </summary>
+        <Disclosure
+            className="pub-notes"
+            isWanted={isWanted}
+            summary={
+                <>
+                    Notas de partida
+                    <span className="muted">
+                        {origin.kind === "BLANK"
+                            ? " · no se publican ni se exportan"
+                            : ` · ${publicationOrigins[origin.kind]}${origin.label ? `: ${origin.label}` : ""}`}
+                    </span>
+                </>
+            }
+        >
             <GrowingText
                 rows={3}
                 aria-label="Notas de partida"
@@ -35,7 +41,7 @@ function Notes({ edition }: { edition: number }) {
                 readOnly={isReadOnly}
                 {...typed}
             />
-        </details>
+        </Disclosure>
     );
 }
 
@@ -105,6 +111,10 @@ export function Text({
     const { kind, multi_unit: isMulti } = rules;
     const doomed = withPositions(units).find(({ unit }) => unit.id === removing);
     const doomedName = doomed && unitLabel(kind, doomed.unit.role, doomed.position);
+    // Another window may have removed it meanwhile.
+    useEffect(() => {
+        if (removing && !doomed) onRemoved();
+    });
     function remove() {
         if (removing) editing.edit("Eliminar una unidad", (all) => removeUnit(all, removing));
         onRemoved();
@@ -139,7 +149,7 @@ export function Text({
             </ul>
             {isMulti && !isReadOnly && <Adding units={units} kind={kind} />}
             <ConfirmDialog
-                open={removing !== null}
+                open={doomed !== undefined}
                 danger
                 title={`¿Eliminar ${doomedName}?`}
                 confirmLabel={`Eliminar ${doomedName}`}

@@ -1,8 +1,8 @@
-import { useState } from "react";
-import type { PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
+import { useEffect, useRef } from "react";
+import type { HookScore, PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { isSame } from "../../../hooks/merge";
-import { notify } from "../../../hooks/notify";
+import { dismissNotice, notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -16,16 +16,25 @@ export function useInstruction(id: string) {
     return useKept(`indicaciones ${id}`, "");
 }
 
-export type Proposal = PublicationAiResult;
+// What is shown by itself, and decided on.
+export type Proposal = Exclude<PublicationAiResult, { type: "HOOKS" }>;
 
-// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile. It comes
-// before his eyes by itself only if he hasn't written on: his letters would go into its dialog.
+// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile: none takes the
+// place of another. One comes before his eyes by itself only if he hasn't written on: his letters would go into its dialog.
 export function useAiHelp(id: string, flush: () => Promise<void>, written: () => unknown) {
     const status = useAiStatus();
     const [instruction] = useInstruction(id);
-    const [proposal, setProposal] = useKept<Proposal | null>(`propuesta ${id}`, null);
-    const [isWaiting, setIsWaiting] = useState(false);
+    const [proposals, setProposals] = useKept<Proposal[]>(`propuestas ${id}`, [], ({ length }) => length > 0);
+    const [openings, setOpenings] = useKept<HookScore[]>(`aperturas de la IA ${id}`, []);
+    const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
+    const newest = proposals.at(-1);
+    const isWaiting = isAside && newest !== undefined;
+    const told = useRef(0);
+    useEffect(() => {
+        if (!isWaiting) dismissNotice(told.current);
+    }, [isWaiting]);
     const request = useAiRequest(
+        `publicación ${id}`,
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
             await flush();
             return rpc("editorial.publication_ai_prepare", {
@@ -39,22 +48,37 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     return {
         status,
         busy: request.busy,
-        proposal,
-        isWaiting: isWaiting && proposal !== null,
-        show: () => setIsWaiting(false),
-        dismiss: () => setProposal(null),
+        proposal: isAside ? undefined : newest,
+        isWaiting,
+        openings,
+        show: () => setIsAside(false),
+        putAside: () => setIsAside(true),
+        // The one that is shown was decided on. Those before it wait until they are asked for.
+        dismiss() {
+            setProposals((all) => all.filter((other) => other !== newest));
+            setIsAside(true);
+        },
         async ask(asked: Omit<PublicationAiPrepareArgs, "piece_id">) {
             const before = written();
             const answer = await request.run(asked);
             if (!answer) return false;
-            const mustWait = answer.type !== "HOOKS" && !isSame(before, written());
-            setIsWaiting(mustWait);
-            setProposal(answer);
+            if (answer.type === "HOOKS") {
+                const isNew = ({ text }: HookScore) => answer.hooks.every((hook) => hook.text !== text);
+                setOpenings((last) => [...answer.hooks, ...last.filter(isNew)]);
+                return true;
+            }
+            const mustWait = !isSame(before, written());
+            setIsAside(mustWait);
+            setProposals((all) => [...all, answer]);
             if (mustWait)
-                notify.info("Hay una propuesta de la IA", "Te espera sobre el texto, sin prisa.", {
-                    label: "Ver la propuesta",
-                    run: () => setIsWaiting(false),
-                });
+                told.current = notify.info(
+                    "Hay una propuesta de la IA",
+                    "Te espera sobre el texto, sin prisa.",
+                    {
+                        label: "Ver la propuesta",
+                        run: () => setIsAside(false),
+                    },
+                );
             return true;
         },
     };

@@ -2,7 +2,7 @@ import type { SyntheticEvent } from "react";
 import { rpc } from "../../../api/rpc";
 import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
@@ -14,7 +14,7 @@ type ExplanationProps = { id: string; reason: string | null; isSaved: boolean };
 
 // What the rules take for a change may be the same in other words. Only the author knows.
 function Explanation({ id, reason, isSaved }: ExplanationProps) {
-    const [text, setText] = useKept(`motivo de la variante ${id}`, "");
+    const [text, setText] = useDraft(`motivo de la variante ${id}`, "");
     const explain = useAction(async (next: string) => {
         await rpc("editorial.publication_variant_explain", { piece_id: id, reason: next });
         setText(next ? "" : (reason ?? ""));

@@ -1,10 +1,11 @@
-import { useState } from "react";
 import type { LengthGoal, MeasuredBlock, PublicationRules } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Combobox } from "../../../kit/Combobox";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Input, Select } from "../../../kit/Field";
 import { formatDatesIn } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
@@ -242,8 +243,11 @@ function LimitForm() {
     const { draft, refresh } = useDesk();
     const { rules } = draft.stored;
     const start = rules.multi_unit ? rules.unit_max_chars : rules.max_chars;
-    const [characters, setCharacters] = useState(String(start));
-    const [hashtags, setHashtags] = useState(String(rules.max_hashtags));
+    const [typed, setTyped] = useKept<{ characters?: string; hashtags?: string }>(
+        `límite de ${rules.platform}`,
+        {},
+    );
+    const { characters = String(start), hashtags = String(rules.max_hashtags) } = typed;
     const numberOf = (text: string) => (/^\d{1,6}$/.test(text.trim()) ? Number(text) : null);
     const [limit, tags] = [numberOf(characters), numberOf(hashtags)];
     const isChanged = limit !== start || tags !== rules.max_hashtags;
@@ -267,6 +271,7 @@ function LimitForm() {
                 : [...specs, changed],
         });
         await refresh();
+        setTyped({});
         notify.ok(
             `Límite de ${rules.platform_label} guardado`,
             "Vale para todas tus piezas de esa plataforma.",
@@ -274,8 +279,7 @@ function LimitForm() {
     });
 
     return (
-        <details className="pub-limit">
-            <summary>Ajustar el límite de {rules.platform_label}</summary>
+        <Disclosure className="pub-limit" summary={`Ajustar el límite de ${rules.platform_label}`}>
             <form
                 className="vm-fields"
                 onSubmit={(event) => {
@@ -288,14 +292,14 @@ function LimitForm() {
                     inputMode="numeric"
                     error={!limit && "Escribe un número mayor que cero."}
                     value={characters}
-                    onChange={({ target }) => setCharacters(target.value)}
+                    onChange={({ target }) => setTyped((last) => ({ ...last, characters: target.value }))}
                 />
                 <Input
                     label="Etiquetas"
                     inputMode="numeric"
                     error={tags === null && "Escribe un número."}
                     value={hashtags}
-                    onChange={({ target }) => setHashtags(target.value)}
+                    onChange={({ target }) => setTyped((last) => ({ ...last, hashtags: target.value }))}
                 />
                 <Button type="submit" busy={save.busy} disabled={!limit || tags === null || !isChanged}>
                     Guardar límite
@@ -304,7 +308,7 @@ function LimitForm() {
             <p className="vm-section__help">
                 Al guardarlo se anota la fecha de hoy como última revisión del límite.
             </p>
-        </details>
+        </Disclosure>
     );
 }
 

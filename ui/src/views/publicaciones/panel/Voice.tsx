@@ -13,6 +13,7 @@ import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
+import { originOf } from "../../../labels/proposals";
 import { engineOf, isOffered, useDesk } from "../editor/desk";
 import { joinedText, placeIn } from "../text/joined";
 import { placeOpening } from "../text/units";
@@ -90,7 +91,7 @@ function Score({ score, isOwn, onUse }: ScoreProps) {
             <p>{score.text}</p>
             <p className="muted">
                 Claridad {Math.round(score.clarity)} ·{" "}
-                {isOwn ? "Tu apertura actual" : (origins[score.origin] ?? score.origin)}{" "}
+                {isOwn ? "Tu apertura actual" : (origins[score.origin] ?? originOf(score.origin))}{" "}
                 {score.misleading && <Badge tone="warn">Puede resultar engañosa</Badge>}
             </p>
             <p className="vm-section__help">{score.reasons.join(" ")}</p>
@@ -107,9 +108,7 @@ export function Opening() {
     const { draft, check, measured, editing, isReadOnly, ai } = useDesk();
     const { id } = draft.stored.piece;
     const [byRules, setByRules] = useKept<HookScore[] | null>(`aperturas ${id}`, null);
-    const proposed = ai.proposal?.type === "HOOKS" ? ai.proposal.hooks : byRules;
     const generate = useAction(async () => {
-        ai.dismiss();
         setByRules(
             await rpc("editorial.hooks_generate", {
                 topic: draft.title,
@@ -118,6 +117,7 @@ export function Opening() {
             }),
         );
     });
+    const proposed = [...ai.openings, ...(byRules ?? [])];
     function use(opening: string) {
         editing.edit("Colocar una apertura", (units) => placeOpening(units, opening));
         notify.ok("Apertura colocada", "Revisa cómo enlaza con el resto del texto.");
@@ -150,14 +150,14 @@ export function Opening() {
                     </Button>
                 )}
             </div>
-            {proposed?.length === 0 && (
+            {byRules?.length === 0 && (
                 <p className="muted">No hay alternativas: ponle un título a la pieza.</p>
             )}
-            {proposed && (
+            {proposed.length > 0 && (
                 <ul className="pub-openings">
                     {proposed.map((score) => (
                         <Score
-                            key={score.text}
+                            key={`${score.origin} ${score.text}`}
                             score={score}
                             onUse={isReadOnly ? undefined : () => use(score.text)}
                         />

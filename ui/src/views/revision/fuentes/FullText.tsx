@@ -1,8 +1,9 @@
 import { useState } from "react";
 import type { SourceMeta } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
 
@@ -14,7 +15,7 @@ const empty = { text: "", origin: "", license: "" };
 
 // Keeps what was typed while it is closed.
 function Form({ source, isOpen, onClose }: FormProps) {
-    const [draft, setDraft] = useKept(`texto completo ${source}`, empty);
+    const [draft, setDraft] = useDraft(`texto completo ${source}`, empty, ({ text }) => text);
     const { text, origin, license } = draft;
     const save = useAction(async () => {
         await rpc("evidence.source_fulltext_set", {
@@ -23,7 +24,7 @@ function Form({ source, isOpen, onClose }: FormProps) {
             origin,
             license: license.trim() || undefined,
         });
-        setDraft(empty);
+        setDraft(insteadOf(draft, empty));
     });
     const field = (name: keyof typeof empty) => ({
         value: draft[name],

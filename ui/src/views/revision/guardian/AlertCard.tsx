@@ -2,8 +2,10 @@ import { useState } from "react";
 import { Link } from "react-router";
 import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { useGuardianStanding } from "../../../features/guardian/standing";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
-import { useKept } from "../../../hooks/useKept";
+import { useDraft } from "../../../hooks/useDraft";
 import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
@@ -13,16 +15,17 @@ import { Icon } from "../../../kit/Icon";
 import { Checkbox } from "../../../kit/Toggle";
 import { addresses } from "../../../labels/addresses";
 import { alertKinds } from "../../../labels/guardian";
+import { pieceKinds, tellApart } from "../../../labels/pieces";
 
 const SHORTEST_REASON = 20;
 
 function Answer({ alert }: { alert: GuardianAlert }) {
-    const [note, setNote] = useKept(`nota ${alert.id}`, "");
+    const [note, setNote] = useDraft(`nota ${alert.id}`, "");
     const [isOpen, setIsOpen] = useState(note !== "");
     const [changesConsensus, setChangesConsensus] = useState(false);
     const acknowledge = useAction(async () => {
         await rpc("evidence.alert_ack", { id: alert.id, note, mark_consensus_change: changesConsensus });
-        setNote("");
+        setNote(insteadOf(note, ""));
     });
     if (!isOpen)
         return (
@@ -63,14 +66,21 @@ function Answer({ alert }: { alert: GuardianAlert }) {
 }
 
 // Nothing for one that is gone.
-function PieceLink({ id }: { id: string }) {
+function PieceLink({ id, note }: { id: string; note?: string }) {
     const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
-    return piece.data ? <Link to={addresses.pieceReview(id)}>Revisar «{piece.data.title}»</Link> : null;
+    if (!piece.data) return null;
+    return (
+        <Link to={addresses.pieceReview(id)}>
+            Revisar «{piece.data.title}» ({note ?? pieceKinds[piece.data.kind].label})
+        </Link>
+    );
 }
 
 export function AlertCard({ alert }: { alert: GuardianAlert }) {
     const { label, icon } = alertKinds[alert.kind];
     const pieces = alert.affected_piece_ids;
+    const open = useGuardianStanding().data?.urgent.find(({ id }) => id === alert.id);
+    const notes = tellApart(open?.pieces ?? []);
     return (
         <li className="guardian-alert">
             <Icon name={icon} />
@@ -84,7 +94,7 @@ export function AlertCard({ alert }: { alert: GuardianAlert }) {
                 {alert.human_note && <p>Tu nota: {alert.human_note}</p>}
                 <div className="vm-row">
                     {pieces.map((id) => (
-                        <PieceLink key={id} id={id} />
+                        <PieceLink key={id} id={id} note={notes.get(id)} />
                     ))}
                     {alert.new_source_id && (
                         <Link to={addresses.source(alert.new_source_id)}>

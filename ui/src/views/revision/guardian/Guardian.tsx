@@ -5,9 +5,10 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useIsRunning } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
-import { Select } from "../../../kit/Field";
+import { Combobox } from "../../../kit/Combobox";
 import { count, formatDate } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
@@ -69,7 +70,7 @@ function CheckNow({ overview: { last_run: last }, refresh }: Props) {
             </Button>
             <span className="muted">
                 {last
-                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${last.checked} comprobadas, ${last.offline} sin conexión`
+                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${count(last.checked, "comprobada", "comprobadas")}, ${last.offline} sin conexión`
                     : "Todavía no se ha hecho ningún control."}
             </span>
         </div>
@@ -90,25 +91,37 @@ function Automatic({ overview: { settings }, refresh }: Props) {
                     checked={settings.auto_check}
                     onCheckedChange={(checked) => change.run({ auto_check: checked })}
                 />
-                <Select
-                    className="guardian-frequency"
-                    label="Frecuencia"
-                    options={frequencies}
-                    disabled={!settings.auto_check}
-                    value={String(settings.interval_hours)}
-                    onChange={({ target }) => change.run({ interval_hours: Number(target.value) })}
-                />
+                <div className="guardian-frequency">
+                    <Combobox
+                        label="Frecuencia"
+                        options={frequencies}
+                        disabled={!settings.auto_check}
+                        value={String(settings.interval_hours)}
+                        onChange={(hours) => change.run({ interval_hours: Number(hours) })}
+                    />
+                </div>
             </div>
         </Panel>
     );
 }
 
-function Alerts({ overview: { alerts, last_run: last } }: Props) {
+// The backend gives some hundreds at a time.
+function Shown({ shown, all, rest }: { shown: number; all: number; rest: string }) {
+    return (
+        all > shown && (
+            <p className="muted">
+                Se muestran {shown} de {all}. {rest}
+            </p>
+        )
+    );
+}
+
+function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
     const pending = alerts.filter(({ acknowledged }) => !acknowledged);
     const reviewed = alerts.filter(({ acknowledged }) => acknowledged);
     return (
         <>
-            <Panel title={`Alertas pendientes (${pending.length})`}>
+            <Panel title={`Alertas pendientes (${counts.pending})`}>
                 {pending.length === 0 ? (
                     <p className="muted">
                         No hay alertas pendientes
@@ -116,20 +129,30 @@ function Alerts({ overview: { alerts, last_run: last } }: Props) {
                         comprobado en esa fecha.
                     </p>
                 ) : (
-                    <ul className="guardian-alerts">
+                    <ul ref={oneStop} className="guardian-alerts">
                         {pending.map((alert) => (
                             <AlertCard key={alert.id} alert={alert} />
                         ))}
                     </ul>
                 )}
+                <Shown
+                    shown={pending.length}
+                    all={counts.pending}
+                    rest="Las demás aparecen a medida que revisas estas."
+                />
             </Panel>
-            {reviewed.length > 0 && (
-                <Panel title={`Alertas revisadas (${reviewed.length})`}>
-                    <ul className="guardian-alerts">
+            {counts.reviewed > 0 && (
+                <Panel title={`Alertas revisadas (${counts.reviewed})`}>
+                    <ul ref={oneStop} className="guardian-alerts">
                         {reviewed.map((alert) => (
                             <AlertCard key={alert.id} alert={alert} />
                         ))}
                     </ul>
+                    <Shown
+                        shown={reviewed.length}
+                        all={counts.reviewed}
+                        rest="Primero están las pendientes, las que tienen una nota tuya y las más recientes."
+                    />
                 </Panel>
             )}
         </>

@@ -5,6 +5,7 @@ import { ShowFile } from "../../../features/files/ShowFile";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Checkbox } from "../../../kit/Toggle";
@@ -53,7 +54,7 @@ export function Dossier({ piece }: { piece: string }) {
                 {saved && (
                     <Notice
                         tone="ok"
-                        title={`Dossier guardado (${saved.references} referencias, ${saved.claims} afirmaciones)`}
+                        title={`Dossier guardado (${count(saved.references, "referencia", "referencias")}, ${count(saved.claims, "afirmación", "afirmaciones")})`}
                         body={
                             <ul>
                                 {saved.files.map(({ path }) => (
