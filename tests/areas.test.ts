@@ -61,9 +61,9 @@ test("a query is tried, changed and given back, and waits while the search is pa
     page = await openPage(backend, "/novedades");
     await page.getByRole("tab", { name: "Mis áreas" }).click();
     const card = page.getByRole("article", { name: "Corazón" });
-    await card.locator("summary").click();
+    await card.locator("button[aria-expanded]").first().click();
     const search = card.getByRole("article", { name: "OpenAlex · Artículos" });
-    await search.locator("summary").click();
+    await search.locator("button[aria-expanded]").first().click();
     const window = search.getByLabel("Ventana (días)");
     await window.fill("3651");
     await search.getByText("Entre 1 y 3.650 días.").waitFor();

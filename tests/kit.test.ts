@@ -148,8 +148,8 @@ test("cards move between columns without a mouse", async () => {
 });
 
 test("what changes is told once, and by name", async () => {
-    const told = await listen(page);
     await open("Avisos y estados");
+    const told = await listen(page);
     await page.getByRole("button", { name: "Hecho", exact: true }).click();
     await expect.poll(told).toEqual(["Clave guardada. No se volverá a mostrar."]);
     await open("Listas");

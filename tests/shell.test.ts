@@ -147,7 +147,7 @@ test("the cache can be emptied, and the licenses and a report on this installati
         ["react-dom", "Permission is hereby granted"],
         ["FFmpeg", "GNU LESSER GENERAL PUBLIC LICENSE"],
     ]) {
-        await page.locator("summary", { hasText: name }).press("Enter");
+        await page.getByRole("button", { name }).press("Enter");
         await page.getByLabel(`Licencia de ${name}`).getByText(words).waitFor();
     }
     await expectAccessible(page);

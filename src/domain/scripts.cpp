@@ -7,6 +7,7 @@
 #include "core/time.h"
 #include "domain/projects.h"
 #include "domain/prose.h"
+#include "domain/records/lines.h"
 #include "domain/records/profiles.h"
 
 #include <spdlog/spdlog.h>
@@ -108,6 +109,9 @@ void apply_rules(Transaction& transaction, Script& script)
 {
     normalize_script(script);
     estimate_timing(script, speaking_pace(transaction));
+    // Another window may have deleted it since it was chosen.
+    if (script.line_id && !store::find<EditorialLine>(transaction, *script.line_id))
+        script.line_id.reset();
 }
 
 Script copy_of(Script script)

@@ -4,6 +4,7 @@
 #include "core/store/members.h"
 #include "core/time.h"
 #include "domain/merge.h"
+#include "domain/records/projects.h"
 #include "domain/scripts.h"
 #include "editorial/language/audiences.h"
 
@@ -40,8 +41,9 @@ struct ScriptOrigin {
     std::string updated_at;
     std::uint32_t version = 1;
     std::optional<std::string> variant_of;
+    std::optional<std::string> project_id;
 };
-RECORD(ScriptOrigin, status, created_at, updated_at, version, variant_of)
+RECORD(ScriptOrigin, status, created_at, updated_at, version, variant_of, project_id)
 
 // Whoever wrote on an older text takes nothing back that others have written since. What can't be put
 // together stays as a version.
@@ -66,6 +68,9 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
     script.version = origin.version;
     script.variant_of = origin.variant_of;
     script.updated_at = now_rfc3339();
+    // With a project that has gone into the trash since it was chosen, the script would be out of sight.
+    if (script.project_id && !store::find<Project>(transaction, *script.project_id))
+        script.project_id = origin.project_id;
     scripts::apply_rules(transaction, script);
 
     const bool is_approved =

@@ -4,6 +4,7 @@
 #include "core/files.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "domain/projects.h"
 #include "domain/records/transcripts.h"
 #include "editorial/documents/script_export.h"
 #include "editorial/scripts/differences.h"
@@ -104,6 +105,17 @@ TEST_F(Editorial, TwoWindowsTakeNothingFromEachOther)
     EXPECT_EQ(versions_of(both), "Lo escrito en otra ventana|Creación|");
     EXPECT_EQ(store::history_version<Script>(context.database, "script", both.id, 2).scenes[0].blocks[0].text,
               "primera");
+}
+
+TEST_F(Editorial, AChoiceThatAnotherWindowHasDeletedIsNotStored)
+{
+    const Project project = projects::default_project(context);
+    Script script = create(fmt::format(R"({{"title": "A", "project_id": "{}"}})", project.id));
+    script.line_id = "deleted";
+    script.project_id = "trashed";
+    const Script saved = save(script);
+    EXPECT_EQ(saved.line_id, std::nullopt);
+    EXPECT_EQ(saved.project_id, project.id);
 }
 
 TEST_F(Editorial, ApprovedTextIsADraftAgainOnceItChanges)

@@ -1,5 +1,6 @@
 import type { Job } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { say } from "../kit/say";
 import { byCreation, isActive } from "./jobs";
 import { notify } from "./notify";
 import { shellStore } from "./program";
@@ -33,6 +34,17 @@ export function guardLongWork() {
             (event as CustomEvent<string[]>).detail.push(
                 `Queda trabajo en marcha: ${namesOf(running)}. ¿Interrumpirlo?`,
             );
+    });
+}
+
+// Whoever sees the window sees that the work is done.
+export function tellFinished() {
+    shellStore.subscribe(({ jobs }, { jobs: before }) => {
+        if (jobs === before) return;
+        const hasEnded = ({ id, state }: Job) => state === "SUCCEEDED" && before[id] && isActive(before[id]);
+        if (!Object.values(jobs).some(hasEnded)) return;
+        for (const job of longWork(Object.values(jobs), () => true).filter(hasEnded))
+            say(`${job.title}: terminado`, job.id);
     });
 }
 

@@ -27,7 +27,8 @@ export function SaveMark({ state, error, onRetry }: Props) {
         // What lies between typing and being safe is seen, and not told each time.
         <span
             className={`vm-save vm-save--${state}`}
-            role={state === "saved" || state === "failed" ? "status" : undefined}
+            role="status"
+            data-told={state === "saved" || state === "failed" ? undefined : ""}
         >
             <Icon name={icon} size={14} />
             {label}

@@ -21,6 +21,7 @@ import {
 } from "@dnd-kit/sortable";
 import { type ReactNode, useCallback, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { catchFocus } from "./focus";
 import { Icon } from "./Icon";
 import { oneStop } from "./listStops";
 import { useOverlayRoot } from "./overlays";
@@ -36,7 +37,8 @@ const instructions = {
 
 type Describe = (id: unknown) => string;
 
-function announcements(labelOf: Describe, placeOf: Describe): Announcements {
+// Whoever moves things on tells where they are in the end.
+function announcements(labelOf: Describe, placeOf: Describe, isToldLater = false): Announcements {
     const back: Announcements["onDragCancel"] = ({ active }) =>
         void say(`${labelOf(active.id)} vuelve a su sitio.`);
     return {
@@ -46,9 +48,11 @@ function announcements(labelOf: Describe, placeOf: Describe): Announcements {
                 ? void say(`${labelOf(active.id)} está ${placeOf(over.id)}.`)
                 : undefined,
         onDragEnd: (event) =>
-            event.over
-                ? void say(`${labelOf(event.active.id)} queda ${placeOf(event.over.id)}.`)
-                : back(event),
+            event.over && isToldLater
+                ? undefined
+                : event.over
+                  ? void say(`${labelOf(event.active.id)} queda ${placeOf(event.over.id)}.`)
+                  : back(event),
         onDragCancel: back,
     };
 }
@@ -61,11 +65,21 @@ function useDragging() {
     );
 }
 
+// What is moved by keyboard. In the next column its button is another one, to which the focus goes on.
+let held: string | null = null;
+
 function Entry({ item, children }: { item: Sorted; children: ReactNode }) {
     const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } =
         useSortable({
             id: item.id,
         });
+    const setGrip = useCallback(
+        (grip: HTMLElement | null) => {
+            setActivatorNodeRef(grip);
+            if (held === item.id) catchFocus(grip);
+        },
+        [setActivatorNodeRef, item.id],
+    );
     return (
         <li
             ref={setNodeRef}
@@ -75,7 +89,7 @@ function Entry({ item, children }: { item: Sorted; children: ReactNode }) {
         >
             <button
                 type="button"
-                ref={setActivatorNodeRef}
+                ref={setGrip}
                 className="vm-sortable__grip"
                 {...attributes}
                 {...listeners}
@@ -234,7 +248,8 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
         setShown(latest.current);
     }
 
-    function start({ active }: DragStartEvent) {
+    function start({ active, activatorEvent }: DragStartEvent) {
+        held = activatorEvent instanceof KeyboardEvent ? String(active.id) : null;
         latest.current = null;
         setMoved(itemOf(active.id) ?? null);
     }
@@ -261,7 +276,7 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
             sensors={sensors}
             collisionDetection={closestCorners}
             accessibility={{
-                announcements: announcements(labelOf, placeOf),
+                announcements: announcements(labelOf, placeOf, true),
                 screenReaderInstructions: instructions,
             }}
             onDragStart={start}

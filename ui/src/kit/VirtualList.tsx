@@ -132,6 +132,8 @@ export function VirtualList<Item>({
             const visitedRow = rows.find((row) => Number(row.dataset.index) === last);
             const stop = hasOwnKeys ? undefined : stopAmong([...inSight, ...rows], visitedRow);
             arrangeStops(rows, stop);
+            if (!hasOwnKeys)
+                for (const row of rows) describeRow(row, Number(row.dataset.index) + 1, keys.length);
             // Without the focus, the keys would not scroll what holds nothing else.
             element.tabIndex = stop ? -1 : 0;
         };
@@ -139,7 +141,7 @@ export function VirtualList<Item>({
         const changes = new MutationObserver(arrange);
         changes.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-current"] });
         return () => changes.disconnect();
-    }, [last, hasOwnKeys]);
+    }, [last, hasOwnKeys, keys]);
 
     const rowAt = (index: number) => area.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);
 
@@ -187,11 +189,8 @@ export function VirtualList<Item>({
             onPointerDown={letGo}
             onKeyDown={onKeyDown}
             onFocus={({ target }) => {
-                const row = target.closest<HTMLElement>("[data-index]");
-                if (!row) return;
-                const index = Number(row.dataset.index);
-                setVisited(keys[index]);
-                if (!hasOwnKeys) describeRow(row, target, index + 1, items.length);
+                const index = target.closest<HTMLElement>("[data-index]")?.dataset.index;
+                if (index) setVisited(keys[Number(index)]);
             }}
         >
             <ul style={{ height: list.getTotalSize() }}>

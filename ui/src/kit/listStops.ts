@@ -35,31 +35,32 @@ export function stopAmong(rows: HTMLElement[], last: HTMLElement | null | undefi
     return full.find((row) => row === last) ?? full.find(isChosen) ?? full[0];
 }
 
-const ROW_TEXT = "vm-row-text";
+let lastNote = 0;
 
 // Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how far
-// he has come.
-export function describeRow(row: HTMLElement, control: Element, place: number, all: number) {
-    const [first] = controlsIn(row);
-    document.querySelector(`[aria-describedby=${ROW_TEXT}]`)?.removeAttribute("aria-describedby");
-    if (control !== first || control.hasAttribute("aria-describedby")) return;
-    let text = document.getElementById(ROW_TEXT);
-    if (!text) {
-        text = document.createElement("p");
-        text.id = ROW_TEXT;
-        text.hidden = true;
-        document.body.append(text);
+// he has come. A description that comes with the focus would be too late.
+export function describeRow(row: HTMLElement, place: number, all: number) {
+    const [control] = controlsIn(row);
+    let note = row.querySelector<HTMLElement>(":scope > [data-row-note]");
+    if (!control || (!note && control.hasAttribute("aria-describedby"))) return;
+    if (!note) {
+        note = document.createElement("p");
+        note.id = `vm-row-${++lastNote}`;
+        note.hidden = true;
+        note.dataset.rowNote = "";
+        row.append(note);
     }
     const rest = spokenText(row, "a, button, input, label, select, textarea");
-    text.textContent = `${rest} ${place} de ${all}`.trim();
-    control.setAttribute("aria-describedby", ROW_TEXT);
+    const text = `${rest} ${place} de ${all}`.trim();
+    if (note.textContent !== text) note.textContent = text;
+    if (control.getAttribute("aria-describedby") !== note.id)
+        control.setAttribute("aria-describedby", note.id);
 }
 
 // As a ref, for a list that has all of its entries in the page. The arrows, Home and End lead from one to the next, also
 // where they stand side by side. Where lists stand in each other, data-row marks the entries.
 export function oneStop(list: HTMLElement | null) {
     if (!list) return;
-    let last: HTMLElement | undefined;
     let place = 0;
     function rows() {
         const marked = [...(list?.querySelectorAll<HTMLElement>("[data-row]") ?? [])];
@@ -71,20 +72,22 @@ export function oneStop(list: HTMLElement | null) {
         if (last && !last.isConnected) last = all[Math.min(place, all.length - 1)];
         if (last) place = all.indexOf(last);
         arrangeStops(all, stopAmong(all, last));
+        const full = all.filter((row) => controlsIn(row).length > 0);
+        for (const [index, row] of full.entries()) describeRow(row, index + 1, full.length);
     }
-    const rowOf = ({ target }: Event) => rows().find((row) => row.contains(target as Node));
+    const rowOf = (target: unknown) => rows().find((row) => row.contains(target as Node));
+    // What stands in it may have got the focus already.
+    let last = rowOf(document.activeElement);
 
     function onFocusIn(event: FocusEvent) {
-        last = rowOf(event);
+        last = rowOf(event.target);
         arrange();
-        const all = rows().filter((row) => controlsIn(row).length > 0);
-        if (last) describeRow(last, event.target as Element, all.indexOf(last) + 1, all.length);
     }
     function onKeyDown(event: KeyboardEvent) {
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
         // What is being moved moves with the same keys.
         if (event.defaultPrevented || isOther || list?.querySelector("[data-dragging]")) return;
-        const row = rowOf(event);
+        const row = rowOf(event.target);
         const target = event.target as Element;
         // A question or a menu may stand in a row.
         if (!row || hasOwnArrows(target, event.key) || row.contains(target.closest("dialog, [popover]")))
@@ -94,6 +97,8 @@ export function oneStop(list: HTMLElement | null) {
             row,
             event.key,
         );
+        // At its end the page scrolls on, but the key is no command of the view.
+        if (["ArrowUp", "ArrowDown"].includes(event.key)) event.stopPropagation();
         if (!next) return;
         event.preventDefault();
         const isMoving = target.matches(GRIP);

@@ -100,8 +100,8 @@ function subjectOf({ id }: Element) {
 
 function tellLater(region: Element) {
     wait(region, region.role === "alert" ? AFTER_KEYS : UNTIL_SETTLED, () => {
-        const text =
-            region.isConnected && region.checkVisibility() ? subjectOf(region) + spokenText(region) : "";
+        if (!region.isConnected || !region.checkVisibility() || region.closest("[data-told]")) return "";
+        const text = subjectOf(region) + spokenText(region);
         const last = told.get(region);
         // Whoever writes on needn't hear after each sentence that it is stored.
         if (text === last?.text && document.activeElement === last.focused) return "";
@@ -114,13 +114,12 @@ const remember = (region: Element, text: string) =>
     told.set(region, { text, focused: document.activeElement });
 
 // Tells what the page's own regions say, each thing once. What comes together with more, such as a view or a dialog, is
-// read there, and what stands in [data-told] is told by whoever shows it.
+// read there, and what stands in [data-told] needn't be told, or is by whoever shows it.
 export function tellChanges() {
     function take(region: Element, isNew: boolean) {
         region.ariaLive = "off";
-        if (region.closest("[data-told]")) return;
         if (isNew) tellLater(region);
-        else remember(region, subjectOf(region) + spokenText(region));
+        else told.set(region, { text: subjectOf(region) + spokenText(region), focused: null });
     }
     function onAdded(node: Node) {
         if (!(node instanceof Element)) return;

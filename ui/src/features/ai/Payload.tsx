@@ -1,4 +1,5 @@
 import { formatHeading, messageHeading } from "../../hooks/aiConsent";
+import { Disclosure } from "../../kit/Disclosure";
 import { count } from "../../kit/format";
 import { ScrollArea } from "../../kit/Table";
 import { privacyCategories } from "../../labels/privacy";
@@ -23,14 +24,11 @@ type FoldedProps = { summary: string; text: string; parts: Part[] };
 function Folded({ summary, text, parts }: FoldedProps) {
     return (
         text && (
-            <details>
-                <summary>
-                    {summary} ({count([...text].length, "carácter", "caracteres")})
-                </summary>
+            <Disclosure summary={`${summary} (${count([...text].length, "carácter", "caracteres")})`}>
                 <pre>
                     <Marked parts={parts} />
                 </pre>
-            </details>
+            </Disclosure>
         )
     );
 }

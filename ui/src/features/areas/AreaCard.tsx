@@ -2,10 +2,10 @@ import { useEffect, useId, useRef } from "react";
 import type { AreaView } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { Disclosure } from "../../kit/Disclosure";
 import { formatDate } from "../../kit/format";
 import { tooltip } from "../../kit/Tooltip";
 import { areaKinds, meshStatuses } from "../../labels/areas";
-import { Disclosure } from "./Disclosure";
 import { StrategyCard } from "./StrategyCard";
 
 const literally =

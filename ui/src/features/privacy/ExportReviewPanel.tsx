@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import type {
     ExportPrivacyReview,
     ExportReviewFinding,
@@ -11,6 +11,7 @@ import { useShell } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
+import { Disclosure } from "../../kit/Disclosure";
 import { count, formatDate, formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
@@ -133,11 +134,6 @@ function Outcome({ review }: { review: ExportPrivacyReview }) {
 
 function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props["onMask"] }) {
     const { findings, last_scans: scans, pending } = review;
-    // What is decided leaves the room to the exports that come below, once somebody comes back.
-    const [isOpen, setIsOpen] = useState(pending > 0);
-    useEffect(() => {
-        if (pending > 0) setIsOpen(true);
-    }, [pending]);
     const waiting = review.unread.filter(({ job }) => !job || !isActive(job));
     const items = new Map(findings.map((item) => [item.finding, item]));
     const formats = new Set(findings.map(({ format }) => format));
@@ -149,11 +145,13 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
             <Outcome review={review} />
             {waiting.length > 0 && <Unread piece={review.piece_id} exports={waiting} />}
             {findings.length > 0 && (
-                <details open={isOpen} onToggle={(event) => setIsOpen(event.currentTarget.open)}>
-                    <summary>
-                        {count(findings.length, "aviso", "avisos")}
-                        {pending === 0 && ", ya decididos"}
-                    </summary>
+                // What is decided leaves the room to the exports that come below, once somebody comes back.
+                <Disclosure
+                    isWanted={pending > 0}
+                    summary={
+                        count(findings.length, "aviso", "avisos") + (pending === 0 ? ", ya decididos" : "")
+                    }
+                >
                     <FindingList
                         label="Avisos del reescaneo"
                         findings={[...items.keys()]}
@@ -164,7 +162,7 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
                             onMask(seenTogether(items.get(finding) as ExportReviewFinding, findings))
                         }
                     />
-                </details>
+                </Disclosure>
             )}
             {review.pending > 0 && (
                 <p className="findings-disclaimer">

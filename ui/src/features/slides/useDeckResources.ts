@@ -60,7 +60,7 @@ export type DeckResources = {
 
 // What the slides of a deck show besides their own texts.
 export function useDeckResources(deck: Deck): DeckResources {
-    const stored = useMethod("slides.images", { project_id: deck.project_id }, { changes: [] });
+    const stored = useMethod("slides.images", { project_id: deck.project_id }, { changes: ["deck"] });
     const declared = useMethod("store.conflicts", {}, { changes: ["conflict"] });
     const [images, conflicts] = [stored.data ?? none, declared.data ?? none];
     const { sources, areComing, failed } = useSources(citedBy(deck));

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
-import { useState } from "react";
 import { pageFailure } from "../../api/rpc";
+import { Disclosure } from "../../kit/Disclosure";
 import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { ScrollArea } from "../../kit/Table";
@@ -29,20 +29,20 @@ async function readLicenses(): Promise<License[]> {
 }
 
 function Entry({ name, version, license, text }: License) {
-    const [open, setOpen] = useState(false);
     return (
         <li>
-            <details open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-                <summary>
-                    <strong>{name}</strong>{" "}
-                    <span className="muted">{[version, license].filter(Boolean).join(" · ")}</span>
-                </summary>
-                {open && (
-                    <ScrollArea label={`Licencia de ${name}`} maxHeight="24rem">
-                        <pre>{text}</pre>
-                    </ScrollArea>
-                )}
-            </details>
+            <Disclosure
+                summary={
+                    <>
+                        <strong>{name}</strong>{" "}
+                        <span className="muted">{[version, license].filter(Boolean).join(" · ")}</span>
+                    </>
+                }
+            >
+                <ScrollArea label={`Licencia de ${name}`} maxHeight="24rem">
+                    <pre>{text}</pre>
+                </ScrollArea>
+            </Disclosure>
         </li>
     );
 }

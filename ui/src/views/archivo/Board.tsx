@@ -5,6 +5,7 @@ import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
+import { moreOf } from "../../hooks/useFirst";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
@@ -25,7 +26,7 @@ type Move = (card: Card, status: WorkflowStatus) => void;
 // The button that has moved a card last. In the next column it is another one, to which whoever uses the keys goes on.
 type Pressed = { card: string; step: Step };
 
-// More than these are shown when they are asked for.
+// More than these are shown when they are asked for, as many again each time.
 const FIRST = 20;
 const order = Object.keys(workflowStatuses) as WorkflowStatus[];
 
@@ -95,7 +96,7 @@ export function Board() {
     const [chosenLine, setLine] = useKept("línea del tablero", "");
     const [showsArchived, setShowsArchived] = useKept("archivadas del tablero", false);
     const pressed = useRef<Pressed>(null);
-    const [whole, setWhole] = useState<WorkflowStatus[]>([]);
+    const [rooms, setRooms] = useState<Partial<Record<WorkflowStatus, number>>>({});
     const tree = useMethod("library.tree", {}, { changes: ["project", "line"] });
     const projects =
         tree.data && allProjects(tree.data).map(({ project: { id, name } }) => ({ value: id, label: name }));
@@ -118,7 +119,8 @@ export function Board() {
     const columns = useMemo(
         () =>
             (board.data ?? []).map(({ status, pieces }) => {
-                const shown = whole.includes(status) ? pieces : pieces.slice(0, FIRST);
+                const room = rooms[status] ?? FIRST;
+                const shown = pieces.slice(0, room);
                 const rest = pieces.length - shown.length;
                 const notes = tellApart(shown.map(({ piece }) => piece));
                 return {
@@ -133,13 +135,16 @@ export function Board() {
                     total: pieces.length,
                     isClosed: !statusesSetByHand.includes(status),
                     more: rest > 0 && (
-                        <Button size="sm" onClick={() => setWhole((known) => [...known, status])}>
-                            {rest === 1 ? "Mostrar la restante" : `Mostrar las ${rest} restantes`}
+                        <Button
+                            size="sm"
+                            onClick={() => setRooms((last) => ({ ...last, [status]: 2 * room }))}
+                        >
+                            {moreOf(rest)}
                         </Button>
                     ),
                 };
             }),
-        [board.data, whole],
+        [board.data, rooms],
     );
     const cardOf = (id: string) => columns.flatMap(({ items }) => items).find((card) => card.id === id);
     return (

@@ -6,6 +6,7 @@ import { useAction } from "../../hooks/useAction";
 import { Advice } from "../../kit/Advice";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
+import { Disclosure } from "../../kit/Disclosure";
 import { count, formatSize } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Menu } from "../../kit/Menu";
@@ -165,13 +166,12 @@ export function Processed({ overview, processing, player }: Props) {
                     }))}
                 />
             </div>
-            <details>
-                <summary>Originales y copias</summary>
+            <Disclosure summary="Originales y copias">
                 <div className="vm-stack">
                     {ingest && <Damage report={ingest} session={session} player={player} />}
                     {derivatives && <RemoveCopies id={session.id} next={again} />}
                 </div>
-            </details>
+            </Disclosure>
         </section>
     );
 }

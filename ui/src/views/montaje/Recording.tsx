@@ -90,7 +90,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
             state={
                 <>
                     <span className="mono">{formatDuration(session.duration_ns)}</span>
-                    <span role="status">{stateOf(processing)}</span>
+                    <span>{stateOf(processing)}</span>
                 </>
             }
             actions={

@@ -2,6 +2,7 @@ import { useId } from "react";
 import type { PreflightCheckSummary, PreflightOutcome } from "../../../api/contracts";
 import type { DeckPlace } from "../../../features/slides/contents";
 import { Button } from "../../../kit/Button";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
@@ -29,13 +30,18 @@ function Checks({ report, privacy }: Omit<Props, "onGo">) {
         outcome === "OK" || (id === "privacy" && privacy.status === "not_run");
     const fine = checks.filter(isFine).length;
     return (
-        <details className="checks" open={fine < checks.length}>
-            <summary>
-                Comprobaciones previas a la exportación{" "}
-                <span className="muted">
-                    · {fine === checks.length ? "todo correcto" : `${fine} de ${checks.length} correctas`}
-                </span>
-            </summary>
+        <Disclosure
+            className="checks"
+            isWanted={fine < checks.length}
+            summary={
+                <>
+                    Comprobaciones previas a la exportación{" "}
+                    <span className="muted">
+                        · {fine === checks.length ? "todo correcto" : `${fine} de ${checks.length} correctas`}
+                    </span>
+                </>
+            }
+        >
             <ul aria-label="Comprobaciones previas a la exportación">
                 {checks.map(({ id, label, outcome, count }) => (
                     <li key={id} data-outcome={outcome}>
@@ -48,7 +54,7 @@ function Checks({ report, privacy }: Omit<Props, "onGo">) {
                     </li>
                 ))}
             </ul>
-        </details>
+        </Disclosure>
     );
 }
 

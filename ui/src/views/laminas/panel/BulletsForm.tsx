@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef } from "react";
 import { flushSync } from "react-dom";
+import { notify } from "../../../hooks/notify";
 import { Button, IconButton } from "../../../kit/Button";
 import { SortableList } from "../../../kit/Sortable";
 import { Switch } from "../../../kit/Toggle";
@@ -20,7 +21,7 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
     }
 
     function insert(index: number, ...added: string[]) {
-        const next = items.toSpliced(index, 0, ...added).slice(0, MOST);
+        const next = items.toSpliced(index, 0, ...added);
         flushSync(() => {
             for (const place of added.keys()) ids.insert(index + place);
             change("Añadir punto", { items: next });
@@ -37,14 +38,23 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
     }
 
     // An empty point is what the first line was meant for.
-    function paste(index: number, [first, ...rest]: string[]) {
-        if (items[index].trim()) return insert(index + 1, first, ...rest);
-        const next = items.toSpliced(index, 1, first, ...rest).slice(0, MOST);
+    function paste(index: number, lines: string[]) {
+        const isWritten = items[index].trim() !== "";
+        const room = MOST - items.length + Number(!isWritten);
+        if (lines.length > room)
+            notify.warn(
+                `Una lista admite ${MOST} puntos`,
+                `No se han pegado las últimas ${lines.length - room} líneas de ${lines.length}.`,
+            );
+        const [first, ...rest] = lines.slice(0, room);
+        if (first === undefined) return;
+        if (isWritten) return insert(index + 1, first, ...rest);
+        const next = items.toSpliced(index, 1, first, ...rest);
         flushSync(() => {
             for (const place of rest.keys()) ids.insert(index + 1 + place);
             change("Añadir puntos", { items: next });
         });
-        focus(Math.min(index + rest.length, next.length - 1));
+        focus(index + rest.length);
     }
 
     function onKeyDown(event: KeyboardEvent, index: number) {

@@ -2,7 +2,8 @@ import { useId } from "react";
 import type { AssistantRejection, AssistantRunResult } from "../../../api/contracts";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
-import { count } from "../../../kit/format";
+import { Disclosure } from "../../../kit/Disclosure";
+import { count, withCommas } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { aiTiers } from "../../../labels/ai";
 import { labelOf } from "../../../labels/codes";
@@ -124,23 +125,23 @@ function Group({ open, player, assistant, group, all, focus }: GroupProps) {
 
 function Rejected({ all }: { all: AssistantRejection[] }) {
     return (
-        <details className="assistant__rejected">
-            <summary>
-                {count(
-                    all.length,
-                    "propuesta descartada por la validación",
-                    "propuestas descartadas por la validación",
-                )}
-            </summary>
+        <Disclosure
+            className="assistant__rejected"
+            summary={count(
+                all.length,
+                "propuesta descartada por la validación",
+                "propuestas descartadas por la validación",
+            )}
+        >
             <ul>
                 {all.map(({ rule, summary, reason }, index) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: two may be the same, and they never move
                     <li key={index}>
                         <span className="mono">{rule}</span>
-                        {summary && ` · ${summary}`}: {reason}
+                        {summary && ` · ${withCommas(summary)}`}: {reason}
                     </li>
                 ))}
             </ul>
-        </details>
+        </Disclosure>
     );
 }

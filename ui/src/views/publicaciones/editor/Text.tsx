@@ -4,6 +4,7 @@ import { isEmpty } from "../../../features/writing/units";
 import { useTyped } from "../../../hooks/useTyped";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
+import { Disclosure } from "../../../kit/Disclosure";
 import { publicationOrigins } from "../../../labels/publications";
 import type { Measured } from "../text/measure";
 import { addMailLine, addUnit, limitsOf, removeUnit, unitLabel, withPositions } from "../text/units";
@@ -16,17 +17,22 @@ function Notes({ edition }: { edition: number }) {
     const { draft, isReadOnly, editing } = useDesk();
     const { origin } = draft.stored;
     const typed = useTyped(draft.brief, (brief) => editing.set({ brief }, "Escribir las notas"), edition);
-    const [isOpen] = useState(draft.brief.trim() !== "");
+    const [isWanted] = useState(draft.brief.trim() !== "");
     return (
-        <details className="pub-notes" open={isOpen}>
-            <summary>
-                Notas de partida
-                <span className="muted">
-                    {origin.kind === "BLANK"
-                        ? " · no se publican ni se exportan"
-                        : ` · ${publicationOrigins[origin.kind]}${origin.label ? `: ${origin.label}` : ""}`}
-                </span>
-            </summary>
+        <Disclosure
+            className="pub-notes"
+            isWanted={isWanted}
+            summary={
+                <>
+                    Notas de partida
+                    <span className="muted">
+                        {origin.kind === "BLANK"
+                            ? " · no se publican ni se exportan"
+                            : ` · ${publicationOrigins[origin.kind]}${origin.label ? `: ${origin.label}` : ""}`}
+                    </span>
+                </>
+            }
+        >
             <GrowingText
                 rows={3}
                 aria-label="Notas de partida"
@@ -35,7 +41,7 @@ function Notes({ edition }: { edition: number }) {
                 readOnly={isReadOnly}
                 {...typed}
             />
-        </details>
+        </Disclosure>
     );
 }
 

@@ -5,6 +5,7 @@ import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Combobox } from "../../../kit/Combobox";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Input, Select } from "../../../kit/Field";
 import { formatDatesIn } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
@@ -278,8 +279,7 @@ function LimitForm() {
     });
 
     return (
-        <details className="pub-limit">
-            <summary>Ajustar el límite de {rules.platform_label}</summary>
+        <Disclosure className="pub-limit" summary={`Ajustar el límite de ${rules.platform_label}`}>
             <form
                 className="vm-fields"
                 onSubmit={(event) => {
@@ -308,7 +308,7 @@ function LimitForm() {
             <p className="vm-section__help">
                 Al guardarlo se anota la fecha de hoy como última revisión del límite.
             </p>
-        </details>
+        </Disclosure>
     );
 }
 

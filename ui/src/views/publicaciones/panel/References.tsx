@@ -8,6 +8,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
@@ -78,14 +79,13 @@ function Linked({ id }: { id: string }) {
                 <>
                     <SourceCard compact source={source.data} />
                     {source.data.abstract_text && (
-                        <details>
-                            <summary>Resumen de la fuente</summary>
+                        <Disclosure summary="Resumen de la fuente">
                             <p>{source.data.abstract_text}</p>
                             <p className="vm-section__help">
                                 Es texto de terceros: sirve para escribir con él a la vista, no para copiarlo.
                                 Si solo tienes el resumen, el texto completo no se ha leído.
                             </p>
-                        </details>
+                        </Disclosure>
                     )}
                 </>
             ) : source.error ? (

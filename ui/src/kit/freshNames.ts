@@ -1,0 +1,56 @@
+import { say, spokenText } from "./say";
+
+// In the program's window, a screen reader keeps the name and the description with which it met an element first: what
+// was called "Reproducir" stays so when it says "Pausar". With another role, even for no time at all, it's a new one.
+export function renew(element: Element) {
+    // Under whoever works with it, it must stay the same one.
+    if (element === document.activeElement)
+        return element.addEventListener("blur", () => renew(element), { once: true });
+    const role = element.getAttribute("role");
+    element.setAttribute("role", role ?? "none");
+    element.removeAttribute("role");
+    if (role !== null) element.setAttribute("role", role);
+}
+
+const NAMED_BY_TEXT = "a, button";
+
+// All that is named or described by a text in here.
+function namedBy(place: Element) {
+    const found: (Element | null | undefined)[] = [
+        place.closest(NAMED_BY_TEXT),
+        place.closest("label")?.control,
+    ];
+    let around: Element | null = place;
+    for (let step = 0; around && step < 3; step++, around = around.parentElement) {
+        if (!around.id) continue;
+        const id = CSS.escape(around.id);
+        found.push(...document.querySelectorAll(`[aria-labelledby~="${id}"], [aria-describedby~="${id}"]`));
+    }
+    return found.filter((element) => element instanceof HTMLElement);
+}
+
+export function keepNamesFresh() {
+    new MutationObserver((changes) => {
+        const places = new Set<Element>();
+        const renamed = new Set<HTMLElement>();
+        const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
+        for (const { type, target } of changes) {
+            const element = target instanceof Element ? target : target.parentElement;
+            if (type === "attributes") renamed.add(target as HTMLElement);
+            else if (element) places.add(element);
+        }
+        for (const place of places) for (const element of namedBy(place)) renamed.add(element);
+        for (const element of renamed) {
+            // Nobody has met what has just come.
+            if (added.some((node) => node.contains(element))) continue;
+            renew(element);
+            if (element === document.activeElement && element.matches(NAMED_BY_TEXT))
+                say(element.ariaLabel ?? spokenText(element), element);
+        }
+    }).observe(document.body, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+        attributeFilter: ["aria-label", "aria-labelledby", "aria-describedby"],
+    });
+}
