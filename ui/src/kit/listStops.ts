@@ -72,7 +72,9 @@ export function oneStop(list: HTMLElement | null) {
         if (last && !last.isConnected) last = all[Math.min(place, all.length - 1)];
         if (last) place = all.indexOf(last);
         arrangeStops(all, stopAmong(all, last));
-        const full = all.filter((row) => controlsIn(row).length > 0);
+    }
+    function describe() {
+        const full = rows().filter((row) => controlsIn(row).length > 0);
         for (const [index, row] of full.entries()) describeRow(row, index + 1, full.length);
     }
     const rowOf = (target: unknown) => rows().find((row) => row.contains(target as Node));
@@ -106,11 +108,13 @@ export function oneStop(list: HTMLElement | null) {
         (controls.find((control) => control.matches(GRIP) === isMoving) ?? controls[0]).focus();
     }
     arrange();
+    describe();
     const changes = new MutationObserver((records) => {
         // Something else was opened, from elsewhere.
         const isOpened = records.some(({ type }) => type === "attributes");
         if (isOpened && !list.contains(document.activeElement)) last = undefined;
         arrange();
+        describe();
     });
     changes.observe(list, {
         childList: true,
