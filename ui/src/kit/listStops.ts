@@ -1,11 +1,12 @@
 import { spokenText } from "./say";
 
-const CONTROLS = "a[href], button, input, select, textarea, [tabindex]";
+const CONTROLS = "a[href], button, input, select, summary, textarea, [tabindex]";
 const CHOSEN = "[aria-current=true], [aria-pressed=true], [data-open]";
 // What moves a row is worked with before the row itself, but the arrows lead to the row.
 const GRIP = ".vm-sortable__grip";
 // What has the arrow keys for itself.
-const OWN_ARROWS = "input:not([type=checkbox], [type=button]), select, textarea, [role=radio], [role=tab]";
+const OWN_ARROWS =
+    "input:not([type=checkbox], [type=button]), select, textarea, section, [role=radio], [role=tab]";
 // It has only the two that lead through its line.
 const ONE_LINE = "input[type=text]:not([role], [list])";
 
@@ -50,7 +51,7 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
         note.dataset.rowNote = "";
         row.append(note);
     }
-    const rest = spokenText(row, "a, button, input, label, select, textarea");
+    const rest = spokenText(row, "a, button, input, label, section, select, textarea");
     const text = `${rest} ${place} de ${all}`.trim();
     if (note.textContent !== text) note.textContent = text;
     if (control.getAttribute("aria-describedby") !== note.id)
