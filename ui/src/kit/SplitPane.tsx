@@ -7,7 +7,7 @@ import {
     useRef,
 } from "react";
 import { IconButton } from "./Button";
-import { catchFocus } from "./focus";
+import { catchFocus, lastFocused } from "./focus";
 import { names } from "./names";
 import { useRememberedSize } from "./remembered";
 import "./split-pane.css";
@@ -47,8 +47,10 @@ export function SplitPane({
     const isFirst = side === "left" || side === "top";
     const rest = useRef<HTMLDivElement>(null);
     const wasOpen = useRef(isOpen);
+    // Known beyond its end.
+    const lastPane = useRef<HTMLElement>(null);
     useLayoutEffect(() => {
-        if (wasOpen.current && !isOpen) catchFocus(rest.current);
+        if (wasOpen.current && !isOpen && lastPane.current?.contains(lastFocused())) catchFocus(rest.current);
         wasOpen.current = isOpen;
     }, [isOpen]);
 
@@ -91,7 +93,13 @@ export function SplitPane({
     ];
     if (isOpen)
         parts.push(
-            <div key="pane" className="vm-split__pane">
+            <div
+                key="pane"
+                ref={(element) => {
+                    lastPane.current = element ?? lastPane.current;
+                }}
+                className="vm-split__pane"
+            >
                 {pane}
             </div>,
         );
