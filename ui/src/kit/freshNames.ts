@@ -45,8 +45,8 @@ export function keepNamesFresh() {
         const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
         for (const { type, target } of changes) {
             const element = target instanceof Element ? target : target.parentElement;
+            if (element) places.add(element);
             if (type === "attributes") renamed.add(target as HTMLElement);
-            else if (element) places.add(element);
         }
         for (const place of places) for (const element of namedBy(place)) renamed.add(element);
         for (const element of renamed) {
