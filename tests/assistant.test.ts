@@ -161,7 +161,7 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     await expect.poll(async () => JSON.stringify(await stored())).toContain("Dicho con calma");
     answer();
     await page.getByText("Con IA · ").waitFor();
-    await page.getByText("propuesta descartada por la validación").press("Enter");
+    await page.getByRole("button", { name: "propuesta descartada por la validación" }).press("Enter");
     await page.getByText("Ese tramo ya no está en la pieza (se ha cortado o movido).").waitFor();
     await expectAccessible(page);
 

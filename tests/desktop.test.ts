@@ -194,8 +194,10 @@ test("a field undoes its own letters, and Escape closes what was opened last", a
         while (!find("Nuevo proyecto")) await new Promise(requestAnimationFrame);
         find("Nuevo proyecto")?.click();
     });
-    await page.press("s a l space u n o Control+z");
-    expect(await focused()).toEqual(["Nombre", "sal"]);
+    await page.press("s dead_acute a l space u n o Control+z");
+    expect(await focused()).toEqual(["Nombre", "sál"]);
+    await page.press("Control+z");
+    expect(await focused()).toEqual(["Nombre", ""]);
     await page.press("Control+y Tab Tab Tab Return");
     expect((await focused())[0]).toMatch(/^\d+ \p{L}+ \d+$/u);
     await page.press("Escape");
@@ -268,6 +270,12 @@ test("keeps the page to itself", async () => {
         const link = document.createElement("a");
         link.href = "https://example.org/";
         link.click();
+        // There is no other window in which it could open.
+        const pause = () => new Promise((goOn) => setTimeout(goOn, 20));
+        const ideas = () => document.querySelector("nav a[href='/ideas']");
+        while (!ideas()) await pause();
+        ideas()?.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true }));
+        while (location.pathname !== "/ideas") await pause();
         return {
             localServer: await answers(`${data.local_base_url}/health`),
             otherServer: await answers(`${data.local_base_url.replace("127.0.0.1", "localhost")}/health`),

@@ -98,6 +98,12 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     ]);
     await expectAccessible(page);
 
+    // Whoever begins to write on a chosen component writes into it, and gets into no other view.
+    await page.getByRole("button", { name: /^Figura 4/ }).focus();
+    await page.keyboard.type("Gramos de sal");
+    expect(await page.getByLabel("Texto alternativo").inputValue()).toBe("Gramos de sal");
+    await page.getByLabel("Texto alternativo").fill("");
+
     // A photo that is still on its way isn't called missing.
     let bring = () => {};
     await page.route("**/media/**", async (route) => {
@@ -179,6 +185,14 @@ test("what two windows write into one deck stays, as does the last word before o
                 .sort(),
         )
         .toEqual(["En Cita", "En Portada a tiempo"]);
+
+    // The slide that is open when one comes stays the one that is moved.
+    const order = async () => (await backend.call("slides.deck_get", { id })).slides.map(({ name }) => name);
+    const before = await order();
+    await second.reload();
+    await second.locator("[data-slide]").first().focus();
+    for (let time = 0; time < 2; time++) await second.keyboard.press("Shift+PageDown");
+    await expect.poll(order).toEqual(before.toReversed());
 });
 
 test("a carousel's text becomes a deck of its piece, which needs its signature", {

@@ -163,6 +163,23 @@ test("whatever was typed is there, however one leaves", { timeout: 60_000 }, asy
     expect((await stored()).piece.id).toBe(piece.id);
 });
 
+test("a question about a part goes with it when another window removes that", async () => {
+    await goTo("/publicaciones?nueva=hilo");
+    const second = field("Texto de Elemento 2");
+    await second.fill("Sobra");
+    await expect.poll(texts).toContain("Sobra");
+    await button("Eliminar Elemento 2").click();
+    const question = page.getByRole("dialog", { name: "¿Eliminar Elemento 2?" });
+    await question.getByText("Sobra").waitFor();
+    const { script_id, units } = await stored();
+    const script = await backend.call("store.script", { id: script_id });
+    for (const scene of script.scenes) scene.blocks = scene.blocks.filter(({ text }) => text !== "Sobra");
+    script.scenes = script.scenes.filter(({ blocks }) => blocks.length > 0);
+    await backend.call("editorial.script_save", { script });
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await expect.poll(async () => (await texts()).length).toBe(units.length - 1);
+});
+
 test("an AI proposes, and the author decides", { timeout: 120_000 }, async () => {
     const send = async () => {
         const dialog = page.getByRole("dialog", { name: /¿Enviar este texto/ });

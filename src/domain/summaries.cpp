@@ -110,13 +110,13 @@ std::vector<SessionSummary> summarize(AppContext& context, const std::vector<Ses
 }
 
 std::map<std::string, std::uint32_t> count_by(Queries& database, const DocumentKind& kind,
-                                              std::string_view column)
+                                              std::string_view column, std::string_view wanted)
 {
     std::map<std::string, std::uint32_t> counts;
     const auto read = [&](std::string_view condition) {
-        return database.query<Count>(
-            fmt::format("SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL{2} GROUP BY {0}",
-                        column, kind.table, condition));
+        return database.query<Count>(fmt::format(
+            "SELECT {0} AS id, count(*) AS count FROM {1} WHERE {0} IS NOT NULL AND {2}{3} GROUP BY {0}",
+            column, kind.table, wanted, condition));
     };
     for (const Count& all : read(""))
         counts.emplace(all.id, all.count);

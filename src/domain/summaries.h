@@ -15,9 +15,9 @@ const std::string STANDS_FOR_ITSELF = fmt::format(
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
 
-// How many records of a kind name each other record in a column.
+// How many records of a kind name each other record in a column. A condition of SQL may leave some out.
 std::map<std::string, std::uint32_t> count_by(Queries& database, const DocumentKind& kind,
-                                              std::string_view column);
+                                              std::string_view column, std::string_view wanted = "true");
 
 // Those for which a condition of SQL holds (see store::list_where).
 std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition);

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "core/text.h"
+#include "domain/claims/phrases.h"
 #include "domain/records/scripts.h"
 #include "domain/summaries.h"
 #include "editorial/publications/measuring.h"
@@ -11,6 +12,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 #include <unordered_map>
 
 namespace vellamor::editorial
@@ -87,6 +89,12 @@ std::string excerpt_of(const Units& units)
     return is_full() ? fmt::format("{}…", text::first_characters(excerpt, LONGEST - 3)) : excerpt;
 }
 
+std::vector<TextParts> read_texts(AppContext& context)
+{
+    return store::list_where<Script, TextParts>(
+        context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION));
+}
+
 void measure(PublicationListItem& item, const PublicationRules& rules, const Units& units)
 {
     item.units = static_cast<std::uint32_t>(units.size());
@@ -110,10 +118,7 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                "'VARIANT'), origin_kind, 'BLANK') AS origin_kind, iif(variant_axis IN ('AUDIENCE', "
                "'PLATFORM'), variant_axis, NULL) AS variant_axis FROM publication_meta"),
            &MetaParts::piece_id);
-    auto texts =
-        by(store::list_where<Script, TextParts>(
-               context, fmt::format("id IN (SELECT script_id FROM content_pieces WHERE {})", IS_PUBLICATION)),
-           &TextParts::id);
+    auto texts = by(read_texts(context), &TextParts::id);
     const auto pieces = store::list_where<ContentPiece>(
         context, fmt::format("{} ORDER BY updated_at DESC, id DESC", IS_PUBLICATION));
 
@@ -146,6 +151,25 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
         items.push_back(std::move(item));
     }
     return items;
+}
+
+std::vector<std::string> find_in_publications(AppContext& context, const PublicationSearchArgs& args)
+{
+    const std::string wanted = claims::lower_without_marks(text::trim(args.text));
+    const auto has_it = [&](const BlockParts& block) {
+        return claims::lower_without_marks(block.text).find(wanted) != std::string::npos;
+    };
+    std::set<std::string> found;
+    for (const TextParts& text : read_texts(context))
+        if (std::ranges::any_of(text.scenes, [&](const SceneParts& scene) {
+                return std::ranges::any_of(scene.blocks, has_it);
+            }))
+            found.insert(text.id);
+    std::vector<std::string> pieces;
+    for (const ContentPiece& piece : store::list_where<ContentPiece>(context, IS_PUBLICATION))
+        if (found.contains(*piece.script_id))
+            pieces.push_back(piece.id);
+    return pieces;
 }
 
 std::vector<PublicationKindInfo> list_publication_kinds(AppContext& context)

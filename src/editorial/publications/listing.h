@@ -28,6 +28,14 @@ RECORD(PublicationListItem, piece, script_id, LEFT_OUT(line_id), kind_label, pla
 // The last changed first, without those of projects in the trash.
 std::vector<PublicationListItem> list_publications(AppContext& context);
 
+struct PublicationSearchArgs {
+    std::string text;
+};
+RECORD(PublicationSearchArgs, text)
+
+// The pieces in whose text this stands, wherever: the list has the beginnings only.
+std::vector<std::string> find_in_publications(AppContext& context, const PublicationSearchArgs& args);
+
 struct PublicationKindInfo {
     PieceKind kind{};
     std::string label;

@@ -22,6 +22,7 @@ void register_publication_methods(Router& router)
 
     router.add("editorial.publication_kinds", list_publication_kinds);
     router.add("editorial.publications", list_publications);
+    router.add("editorial.publications_find", find_in_publications);
     router.add("editorial.publication_create", create_publication);
     router.add("editorial.piece_write", write_planned_piece);
     router.add("editorial.publication_get", [](AppContext& context, const PublicationIdArg& args) {

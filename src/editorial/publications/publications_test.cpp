@@ -180,6 +180,9 @@ TEST_F(Publications, ScriptIsPartedWithoutLosingAWord)
     // Neither desk nor studio shows the texts of publications.
     EXPECT_EQ(store::script_summaries(context, {}).size(), 1);
     EXPECT_EQ(list_publications(context).size(), 3);
+    // Wherever it stands in the text, and however it is typed.
+    EXPECT_EQ(find_in_publications(context, {" ninos: 5"}).size(), 2);
+    EXPECT_TRUE(find_in_publications(context, {"ninguno"}).empty());
 }
 
 TEST_F(Publications, SaveKeepsIdsAndClaimsAndWritesAllOrNothing)

@@ -210,7 +210,11 @@ private:
             job.check_cancelled();
             return std::nullopt;
         }
-        articles.resize(std::min(articles.size(), MOST_ALERTS));
+        // The others are told of by the next check.
+        while (articles.size() > MOST_ALERTS) {
+            std::erase(results, articles.back().pmid);
+            articles.pop_back();
+        }
         return finish([&](Transaction& transaction, GuardianWatch& now) {
             std::uint32_t alerts = 0;
             for (const SourceRecord& article : articles)

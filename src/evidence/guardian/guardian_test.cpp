@@ -99,6 +99,17 @@ TEST_F(GuardianTest, TheFirstAnswerOfAQueryIsWhereItBegins)
     EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
 }
 
+TEST_F(GuardianTest, WhatIsTooMuchForOneCheckIsToldByTheNext)
+{
+    watch("PUBMED_QUERY", "sal");
+    check();
+    for (int number = 1; number <= 12; ++number)
+        literature.add({.title = fmt::format("Sal {}", number), .pmid = std::to_string(number)});
+    EXPECT_EQ(check(), "1 checked, 0 offline, 10 new");
+    EXPECT_EQ(check(), "1 checked, 0 offline, 2 new");
+    EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
+}
+
 TEST_F(GuardianTest, WhatCouldNotBeAskedKeepsItsDate)
 {
     literature.add(SALT);

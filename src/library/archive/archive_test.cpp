@@ -91,6 +91,11 @@ TEST_F(ArchiveTest, HomeShowsWhatIsUnderWayAndNothingFromTheTrash)
     EXPECT_EQ(home.at("upcoming").at(0).at("id"), "world-hearing-day");
     // With the default project, which the first look makes.
     EXPECT_EQ(home.at("counts").at("projects"), 2);
+    // The texts of the posts are none.
+    EXPECT_EQ(home.at("counts").at("scripts"), 1);
+    const Json tree = call("library.tree");
+    for (const Json& node : tree.at("unassigned").as_array())
+        EXPECT_EQ(node.at("scripts"), node.at("project").at("id") == Json(kept) ? 1 : 0);
     EXPECT_EQ(refusal("library.home", R"({"today":"2026-02-30"})").message, "Fecha de hoy no válida.");
 }
 

@@ -60,7 +60,7 @@ std::vector<ProjectFolder> measure_folders(const std::filesystem::path& root)
 LibraryTree library_tree(AppContext& context, const TreeArgs& args)
 {
     auto pieces = store::count_by(context, store::kind_of<ContentPiece>(), "project_id");
-    auto scripts = store::count_by(context, store::kind_of<Script>(), "project_id");
+    auto scripts = store::count_by(context, store::kind_of<Script>(), "project_id", store::STANDS_FOR_ITSELF);
     auto sessions = store::count_by(context, store::kind_of<RecordingSession>(), "project_id");
     LibraryTree tree = {.lines = line_nodes(context, args.include_archived)};
     for (Project& project : projects::list(context, args.include_archived)) {

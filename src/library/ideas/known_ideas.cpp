@@ -16,8 +16,6 @@ namespace vellamor::library
 namespace
 {
 
-constexpr std::int64_t MOST = 5000;
-
 // In the order of SourceNotice.
 constexpr std::string_view NOTICE_TAGS[] = {"retractado", "expresión de preocupación", "corregido",
                                             "preprint",   "tiene versión publicada",   "retirado"};
@@ -71,8 +69,9 @@ void KnownIdeas::read_new(Queries& database)
              "WHERE ideas.rowid > ?)",
              read_until))
         cited.emplace(work.id, std::move(work));
+    // All of them: one that was discarded years ago must not come back.
     for (const CitingIdea& idea : store::list_where<Idea, CitingIdea>(
-             database, "rowid > ? ORDER BY updated_at DESC, id DESC LIMIT ?", read_until, MOST)) {
+             database, "rowid > ? ORDER BY updated_at DESC, id DESC", read_until)) {
         std::vector<WorkIdentity> works;
         for (const std::string& id : idea.source_ids)
             if (const auto work = cited.find(id); work != cited.end())

@@ -19,7 +19,6 @@ public:
         bool waits_for(const WorkIdentity& work) const;
     };
 
-    // The newest 5,000.
     explicit KnownIdeas(Queries& database);
 
     // Those that were added since it last read, by whomever.

@@ -3947,6 +3947,10 @@ export type PublicationSaveArgs = {
     before?: unknown | null;
 };
 
+export type PublicationSearchArgs = {
+    text: string;
+};
+
 export type PublicationSnapshotArgs = {
     piece_id: string;
     summary?: string;
@@ -5810,6 +5814,7 @@ export type Methods = {
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
     "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
+    "editorial.publications_find": { args: PublicationSearchArgs; result: string[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
     "editorial.script_delete": { args: IdArg; result: boolean };

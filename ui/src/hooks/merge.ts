@@ -21,6 +21,14 @@ export function isSame(one: unknown, other: unknown): boolean {
     );
 }
 
+// For a field whose text was handed over: it is emptied, unless somebody has typed on meanwhile.
+//
+//     setNote(insteadOf(note, ""));
+export const insteadOf =
+    <Value>(sent: Value, next: Value) =>
+    (now: Value) =>
+        isSame(now, sent) ? next : now;
+
 const byId = (items: Named[]) => new Map(items.map((item) => [item.id, item]));
 const ids = (items: Named[]) => items.map(({ id }) => id);
 

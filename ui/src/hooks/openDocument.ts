@@ -67,6 +67,8 @@ export class OpenDocument<Value> {
     #lastLabel = "";
     // While the backend changes the record nobody else does.
     isLocked = false;
+    // What was typed then all the same. It joins what comes back, which counts where both have changed the same.
+    #meanwhile: { label: string; place?: string; before: Value; value: Value } | null = null;
     readonly #listeners = new Set<() => void>();
     readonly saver: ReturnType<typeof saverOf>;
     // Another object after every change, for those who compare.
@@ -102,8 +104,13 @@ export class OpenDocument<Value> {
     // Changes of one label and place that follow each other quickly are one step. Gives the value as it is then.
     change(label: string, next: Value | ((value: Value) => Value), place?: string) {
         const before = this.value;
-        if (before === undefined || this.isLocked) return before;
-        const wanted = typeof next === "function" ? (next as (value: Value) => Value)(before) : next;
+        if (before === undefined) return before;
+        const from = this.isLocked ? (this.#meanwhile?.value ?? before) : before;
+        const wanted = typeof next === "function" ? (next as (value: Value) => Value)(from) : next;
+        if (this.isLocked) {
+            this.#meanwhile = { label, place, before: this.#meanwhile?.before ?? before, value: wanted };
+            return before;
+        }
         if (isSame(before, wanted)) return before;
         const after = this.#reviewed(before, wanted);
         const last = this.#past.at(-1);
@@ -169,7 +176,7 @@ export class OpenDocument<Value> {
                 void this.refresh();
                 throw failure;
             }
-        });
+        }).finally(() => this.#catchUp());
     }
 
     // For a method that is given the value and answers with a changed one, but stores nothing: nobody edits meanwhile.
@@ -177,9 +184,19 @@ export class OpenDocument<Value> {
     async rework(call: (value: Value) => Promise<{ label: string; value: Value } | null>, place?: string) {
         const before = this.value;
         if (this.isLocked || before === undefined) return;
-        const answer = await this.#lockedWhile(() => call(before));
-        // What came from elsewhere meanwhile stays.
-        if (answer) this.change(answer.label, (now) => merge(before, answer.value, now), place);
+        try {
+            const answer = await this.#lockedWhile(() => call(before));
+            // What came from elsewhere meanwhile stays.
+            if (answer) this.change(answer.label, (now) => merge(before, answer.value, now), place);
+        } finally {
+            this.#catchUp();
+        }
+    }
+
+    #catchUp() {
+        const typed = this.#meanwhile;
+        this.#meanwhile = null;
+        if (typed) this.change(typed.label, (now) => merge(typed.before, now, typed.value), typed.place);
     }
 
     // Takes in what the backend has now, and leaves what was typed and isn't saved yet.

@@ -41,10 +41,13 @@ export function useAction<Args extends unknown[]>(
         } catch (failure) {
             const known = toRpcError(failure);
             setError(known);
-            if (!quiet)
-                takeBack.current = notify.error(known, {
-                    action: known.retryable ? { label: "Reintentar", run: retry } : undefined,
-                });
+            if (quiet) return false;
+            const takeBackLast = takeBack.current;
+            takeBack.current = notify.error(known, {
+                action: known.retryable ? { label: "Reintentar", run: retry } : undefined,
+            });
+            // Whoever tried again has no use for it, and it would do the same once more.
+            takeBackLast();
             return false;
         } finally {
             running.current = false;

@@ -7,7 +7,7 @@ import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
 import { notify } from "./notify";
 import { useAction } from "./useAction";
-import { hasUndecided } from "./useKept";
+import { hasUndecided } from "./useProposed";
 import { whileWanted } from "./whileWanted";
 
 const currentPlace = () => window.location.pathname + window.location.search;

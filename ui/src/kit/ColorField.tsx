@@ -66,9 +66,9 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
             complaint="Escribe un color, como #f4c542."
             format={(colour) => colour}
             parse={(text) => (inherited && !text ? "" : read(text))}
-            after={
+            after={(take) =>
                 swatches.length === 0 ? (
-                    <AnyColour label={choice} value={seen} onChange={change} disabled={disabled} />
+                    <AnyColour label={choice} value={seen} onChange={take} disabled={disabled} />
                 ) : (
                     <Popover
                         label={choice}
@@ -97,14 +97,14 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
                                             {...tooltip(swatch.label)}
                                             onClick={() => {
                                                 close();
-                                                change(swatch.value);
+                                                take(swatch.value);
                                             }}
                                         />
                                     ))}
                                 </div>
                                 <div className="vm-row">
                                     <span aria-hidden>Otro color</span>
-                                    <AnyColour label="Otro color" value={seen} onChange={change} />
+                                    <AnyColour label="Otro color" value={seen} onChange={take} />
                                 </div>
                             </>
                         )}

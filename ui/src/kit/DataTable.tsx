@@ -13,6 +13,7 @@ import {
     useRef,
     useState,
 } from "react";
+import { catchFocus } from "./focus";
 import { Icon } from "./Icon";
 import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
@@ -198,6 +199,26 @@ export function DataTable<Row extends { id: string }>({
     }, [rows, columns, sorting]);
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    // Whoever comes back from what a row has opened goes on there.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => {
+        if (active >= 0) catchFocus(area.current);
+    }, []);
+
+    // Whoever works through the rows goes on beside one that has gone.
+    const lastOrder = useRef(order);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: only rows that come and go count
+    useEffect(() => {
+        const last = lastOrder.current;
+        lastOrder.current = order;
+        const place = active < 0 && selection.active !== null ? last.indexOf(selection.active) : -1;
+        if (place < 0) return;
+        const left = new Set(order);
+        const isLeft = (id: string) => left.has(id);
+        const next = last.slice(place).find(isLeft) ?? last.slice(0, place).findLast(isLeft);
+        onSelect({ ...selection, active: next ?? null });
+    }, [order]);
 
     // With Tab one gets from the table to what can be done with its active row, and from there out of it.
     useLayoutEffect(() => {

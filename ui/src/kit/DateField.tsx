@@ -100,19 +100,19 @@ export function DateField({ value, onChange, ...field }: Props) {
         onOpen: (panel) => panel.querySelector<HTMLElement>('[tabindex="0"]')?.focus(),
     });
     return (
-        <>
-            <ParsedField<{ day: string | null }>
-                {...field}
-                value={{ day: value }}
-                onChange={({ day }) => onChange(day)}
-                complaint="Escribe un día, como 1/3/2026."
-                format={({ day }) => written(day)}
-                parse={(text) => {
-                    const day = text ? readDay(text) : null;
-                    return day || !text ? { day } : null;
-                }}
-                step={({ day }, direction) => ({ day: day ? addDays(day, direction) : toDay(new Date()) })}
-                after={
+        <ParsedField<{ day: string | null }>
+            {...field}
+            value={{ day: value }}
+            onChange={({ day }) => onChange(day)}
+            complaint="Escribe un día, como 1/3/2026."
+            format={({ day }) => written(day)}
+            parse={(text) => {
+                const day = text ? readDay(text) : null;
+                return day || !text ? { day } : null;
+            }}
+            step={({ day }, direction) => ({ day: day ? addDays(day, direction) : toDay(new Date()) })}
+            after={(take) => (
+                <>
                     <IconButton
                         {...popover.button}
                         size="sm"
@@ -120,19 +120,24 @@ export function DateField({ value, onChange, ...field }: Props) {
                         label="Elegir en el calendario"
                         disabled={field.disabled}
                     />
-                }
-            />
-            <div {...popover.panel} className="vm-popover vm-calendar" role="dialog" aria-label="Calendario">
-                {popover.isOpen && (
-                    <Calendar
-                        value={value}
-                        onChoose={(day) => {
-                            popover.close();
-                            onChange(day);
-                        }}
-                    />
-                )}
-            </div>
-        </>
+                    <div
+                        {...popover.panel}
+                        className="vm-popover vm-calendar"
+                        role="dialog"
+                        aria-label="Calendario"
+                    >
+                        {popover.isOpen && (
+                            <Calendar
+                                value={value}
+                                onChoose={(day) => {
+                                    popover.close();
+                                    take({ day });
+                                }}
+                            />
+                        )}
+                    </div>
+                </>
+            )}
+        />
     );
 }

@@ -16,8 +16,9 @@ type Props<Value> = FieldText & {
     placeholder?: string;
     disabled?: boolean;
     className?: string;
-    // Stands behind the text, inside the field.
-    after?: ReactNode;
+    // Stands behind the text, inside the field. It is given what takes a value that is chosen there, in place of all that was
+    // typed.
+    after?: ReactNode | ((take: (value: Value) => void) => ReactNode);
 };
 
 // A field for a value that has a text form. What is typed counts when the user is done with it. A text that can't be
@@ -61,6 +62,12 @@ export function ParsedField<Value>({
         last.current = accept;
     });
 
+    function take(chosen: Value) {
+        setTyped(null);
+        unread.forget();
+        onChange(chosen);
+    }
+
     function onKeyDown(event: KeyboardEvent) {
         if (event.key === "Enter") accept();
         const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key] as 1 | -1 | undefined;
@@ -76,9 +83,7 @@ export function ParsedField<Value>({
         const from = written === undefined ? value : parse(written.trim());
         // Nobody can tell what comes after what can't be read.
         if (from === null) return accept();
-        setTyped(null);
-        unread.forget();
-        onChange(step(from, direction, event.shiftKey));
+        take(step(from, direction, event.shiftKey));
     }
 
     return (
@@ -99,7 +104,7 @@ export function ParsedField<Value>({
                         onBlur={accept}
                         onKeyDown={onKeyDown}
                     />
-                    {after}
+                    {typeof after === "function" ? after(take) : after}
                 </span>
             )}
         </Field>

@@ -5,6 +5,8 @@ type Steps = {
     past: Step[];
     future: Step[];
     now: string;
+    // Of the page: the same field may show another record there.
+    address: string;
     kind: string;
     at: number;
     // A letter with its accent is being put together.
@@ -26,8 +28,17 @@ const stepOf = ({ value, selectionStart, selectionEnd }: Field): Step => ({
 // A text that has come from elsewhere begins anew.
 function stepsOf(field: Field) {
     const known = allSteps.get(field);
-    if (known?.now === field.value) return known;
-    const begun: Steps = { past: [], future: [], now: field.value, kind: "", at: 0, isComposing: false };
+    const address = window.location.href;
+    if (known?.now === field.value && known.address === address) return known;
+    const begun: Steps = {
+        past: [],
+        future: [],
+        now: field.value,
+        address,
+        kind: "",
+        at: 0,
+        isComposing: false,
+    };
     allSteps.set(field, begun);
     return begun;
 }

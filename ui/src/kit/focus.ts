@@ -17,9 +17,18 @@ export function awaitWriter(element: HTMLElement | null) {
     if (!document.activeElement?.matches(":focus-visible")) element?.focus();
 }
 
+// What has the focus only until something better appears, which may take a while on a busy computer.
+let makeshift: Element | null = null;
+
+export function lendFocus(element: HTMLElement | undefined) {
+    element?.focus();
+    makeshift = element ?? null;
+}
+
 // Gives it the focus unless something has it. What had it may have gone; then the page has it, or what this stands in.
 export function catchFocus(element: HTMLElement | null | undefined) {
-    if (element && document.activeElement?.contains(element)) element.focus();
+    const focused = document.activeElement;
+    if (element && (focused?.contains(element) || focused === makeshift)) element.focus();
 }
 
 // The same button of the next entry of a list, or of the last one that is left when this one goes.

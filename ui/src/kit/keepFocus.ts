@@ -1,3 +1,4 @@
+import { lendFocus } from "./focus";
 import { keepInSight } from "./keepInSight";
 
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
@@ -84,10 +85,11 @@ export function keepFocus() {
         }
         const rest = lastKey + PAUSE - performance.now();
         if (rest > 0) plan(rest);
-        else stops.map(wayOn).find(Boolean)?.focus();
+        else lendFocus(stops.map(wayOn).find(Boolean));
     }
     function onKeyDown({ key }: KeyboardEvent) {
         isTabbing = key === "Tab";
+        lendFocus(undefined);
         if (lastKey !== undefined || ["Enter", " "].includes(key)) lastKey = performance.now();
     }
     function remember({ target }: FocusEvent) {

@@ -101,7 +101,8 @@ export function JobsPanel({ button, onClose }: Props) {
     }, []);
 
     return (
-        <section className="jobs-panel" aria-label="Tareas" ref={panel}>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
+        <section className="jobs-panel" aria-label="Tareas" ref={panel} tabIndex={0}>
             {shown.length === 0 ? (
                 <p className="jobs-none">
                     No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso

@@ -5,8 +5,8 @@ import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAiRequest } from "../../hooks/useAiRequest";
 import { useForm } from "../../hooks/useForm";
-import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useProposed } from "../../hooks/useProposed";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Disclosure } from "../../kit/Disclosure";
@@ -147,7 +147,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
     const isChanged = !isSameSearch(search, stored);
 
     const [trial, setTrial] = useState<Trial | null>(null);
-    const [proposal, setProposal] = useKept<StrategyAiProposal | null>(`propuesta ${id}`, null, Boolean);
+    const [proposal, setProposal] = useProposed<StrategyAiProposal | null>(`propuesta ${id}`, null, Boolean);
     const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
     const routes = useTaskRoutes();
     const route = routes.data?.find(({ task }) => task === "TOPIC_ANALYSIS");
@@ -207,6 +207,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     error={days === null && "Entre 1 y 3.650 días."}
                     value={search.days}
                     onChange={({ target }) => form.set({ days: target.value })}
+                    onEnter={() => isChanged && days !== null && !isBusy && save.run()}
                 />
                 <div className="vm-row">
                     <Button

@@ -1,6 +1,7 @@
 import type { ReactNode, SyntheticEvent } from "react";
 import type { Claim } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
@@ -31,7 +32,7 @@ export function Confirmation({ claim, onChange, onConfirmed, children }: Props) 
         const answer = { reviewer_name: name, note, seen_at: claim.updated_at };
         onChange(await rpc("evidence.claim_confirm", confirmed ? { ...args, ...answer } : args));
         if (!confirmed) return;
-        setNote("");
+        setNote(insteadOf(note, ""));
         onConfirmed();
     });
     function submit(event: SyntheticEvent) {

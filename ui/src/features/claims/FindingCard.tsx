@@ -1,5 +1,6 @@
 import { type SyntheticEvent, useState } from "react";
 import type { ReviewFinding } from "../../api/contracts";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
@@ -30,7 +31,7 @@ export function FindingCard({ finding, owner, onResolve }: Props) {
     const resolve = useAction(async (text: string | null) => {
         await onResolve(text);
         setIsOpen(false);
-        setNote("");
+        setNote(insteadOf(note, ""));
     });
     function submit(event: SyntheticEvent<HTMLElement>) {
         event.preventDefault();

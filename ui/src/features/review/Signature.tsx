@@ -1,5 +1,6 @@
 import type { PieceReview, ReviewDecision } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
@@ -45,7 +46,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
             reviewer_name: name,
             review_id: review.id,
         });
-        setNote("");
+        setNote(insteadOf(note, ""));
         await onSigned(decision);
     });
     // Disabled for so short a time, a button would lose the focus.

@@ -1,3 +1,4 @@
+import { insteadOf } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
@@ -15,7 +16,7 @@ export function NewVersion({ id, save }: Props) {
     const [name, setName] = useKept(`nombre de la versión ${id}`, "");
     const keep = useAction(async () => {
         await save(name);
-        setName("");
+        setName(insteadOf(name, ""));
         notify.ok("Versión guardada");
     });
     return (

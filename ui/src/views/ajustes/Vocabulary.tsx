@@ -24,6 +24,8 @@ const toDraft = ({ terms, replacements }: Vocabulary): Draft => ({
     replacements: replacements.map((one) => ({ ...one, id: one.from })),
 });
 
+const isHalf = ({ from, to }: Correction) => (from.trim() === "") !== (to.trim() === "");
+
 const toVocabulary = ({ terms, replacements }: Draft): Vocabulary => ({
     terms: terms.map(({ id }) => id.trim()).filter(Boolean),
     replacements: replacements
@@ -91,6 +93,11 @@ function Editor({ stored, refetch }: { stored: Vocabulary; refetch: () => Promis
         rpc("analysis.vocabulary_set", toVocabulary(draft)),
     );
     const save = useAction(async () => {
+        if (form.value?.replacements.some(isHalf))
+            return notify.warn(
+                "A una corrección le falta una de las dos palabras",
+                "Escríbela, o quita la corrección, y vuelve a guardar.",
+            );
         await form.save();
         notify.ok("Vocabulario guardado", "Se aplicará en las próximas transcripciones.");
     });

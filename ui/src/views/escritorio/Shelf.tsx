@@ -42,6 +42,37 @@ export function useShelfFilter() {
     return useKept<ScriptStatus>("estado del estante", "DRAFT");
 }
 
+type NothingProps = {
+    search: string;
+    status: ScriptStatus;
+    // Those that match, but stand elsewhere.
+    others: ScriptSummary[];
+    onLook: (status: ScriptStatus) => void;
+};
+
+function Nothing({ search, status, others, onLook }: NothingProps) {
+    const { label, empty } = filters.find(({ value }) => value === status) ?? filters[0];
+    const elsewhere = filters
+        .map((filter) => ({ ...filter, amount: others.filter((one) => one.status === filter.value).length }))
+        .filter(({ amount }) => search && amount > 0);
+    return (
+        <div className="desk-shelf__empty muted">
+            <p>
+                {!search
+                    ? empty
+                    : elsewhere.length > 0
+                      ? `En «${label}» ningún guion coincide con «${search}».`
+                      : `Ningún guion coincide con «${search}».`}
+            </p>
+            {elsewhere.map(({ value, label: place, amount }) => (
+                <Button key={value} size="sm" onClick={() => onLook(value)}>
+                    {`Ver ${amount} en «${place}»`}
+                </Button>
+            ))}
+        </div>
+    );
+}
+
 type Props = {
     openId: string | null;
     onOpen: (id: string) => void;
@@ -86,16 +117,16 @@ export function Shelf({ openId, onOpen, actions, onClose }: Props) {
                 </div>
                 <Loaded from={scripts} label="Cargando guiones…">
                     {(all) => {
-                        const shown = all.filter(
-                            (script) => script.status === status && plainText(script.title).includes(wanted),
-                        );
+                        const matching = all.filter(({ title }) => plainText(title).includes(wanted));
+                        const shown = matching.filter((script) => script.status === status);
                         if (shown.length === 0)
                             return (
-                                <p className="desk-shelf__empty muted">
-                                    {wanted
-                                        ? `Ningún guion coincide con «${search.trim()}».`
-                                        : filters.find(({ value }) => value === status)?.empty}
-                                </p>
+                                <Nothing
+                                    search={search.trim()}
+                                    status={status}
+                                    others={matching}
+                                    onLook={setStatus}
+                                />
                             );
                         return (
                             <VirtualList

@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import { rpc } from "../../api/rpc";
 import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
+import { insteadOf } from "../../hooks/merge";
 import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
 import { useOnward } from "../../hooks/useOnward";
@@ -16,7 +17,7 @@ export function Notes() {
     const project = useProjectChoice("guion");
     const record = useAction(async () => {
         const script = await rpc("library.quick_script", { notes, project_id: project.id });
-        setNotes("");
+        setNotes(insteadOf(notes, ""));
         goOn(addresses.recordScript(script.id));
     });
     return (

@@ -5,6 +5,9 @@ import { addresses } from "../../labels/addresses";
 import { pieceStatusLabel, tellApart, whereToOpen } from "../../labels/pieces";
 import type { BlockProps } from "./block";
 
+// As many as the backend gives.
+const MOST_SHOWN = 12;
+
 export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
     const notes = tellApart(pieces.map(({ piece }) => piece));
     return (
@@ -33,6 +36,11 @@ export function Pieces({ home: { in_progress: pieces } }: BlockProps) {
                     );
                 })}
             </ul>
+            {pieces.length === MOST_SHOWN && (
+                <p className="home-cut muted">
+                    Son las {MOST_SHOWN} que cambiaron por última vez. El tablero las muestra todas.
+                </p>
+            )}
         </Panel>
     );
 }

@@ -20,9 +20,11 @@ export function leading(base: Base, { setTab, showPanel, closeDialog }: Around) 
             setTab("componente");
             showPanel();
         });
-        const field = document
-            .getElementById(ELEMENT_FORM)
-            ?.querySelector<HTMLInputElement>("[data-first-focus], input, textarea");
+        const form = document.getElementById(ELEMENT_FORM);
+        const text = form?.querySelector<HTMLInputElement>("input[type=text], textarea");
+        const field = isGoingOn
+            ? text
+            : form?.querySelector<HTMLInputElement>("[data-first-focus], input, textarea");
         field?.focus();
         if (isGoingOn) field?.setSelectionRange(field.value.length, field.value.length);
     };

@@ -103,7 +103,7 @@ function row(disclosure: ConflictDisclosure) {
                 <p>«{disclosure.statement}»</p>
             </>
         ),
-        removal: `Eliminar la declaración de ${entity}`,
+        called: `la declaración de ${entity}`,
     };
 }
 

@@ -141,7 +141,7 @@ function row(line: EditorialLine) {
             </>
         ),
         details: <p>{details.filter(Boolean).join(" · ")}</p>,
-        removal: `Eliminar la línea ${line.name}`,
+        called: `la línea ${line.name}`,
     };
 }
 

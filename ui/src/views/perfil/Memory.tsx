@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { EditorialMemoryItem, EditorialMemoryKind } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { insteadOf } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
@@ -49,8 +50,8 @@ function Adding() {
     const isTerm = kind === "TERM";
     const add = useAction(async () => {
         await rpc("editorial.memory_save", { kind, key, value, line_id: line || null });
-        setKey("");
-        setValue("");
+        setKey(insteadOf(key, ""));
+        setValue(insteadOf(value, ""));
     });
     return (
         <Panel title="Añadir a la memoria">

@@ -25,8 +25,8 @@ type Props<Stored, Input> = {
     from: { data: Stored[] | undefined; error: RpcError | null; refetch: () => Promise<unknown> };
     loading: string;
     none: { title: string; body: string };
-    // The removal is the name of the button for it.
-    row: (item: Stored) => { title: ReactNode; details: ReactNode; removal: string };
+    // What it is called in the names of its buttons.
+    row: (item: Stored) => { title: ReactNode; details: ReactNode; called: string };
     // Says whether it is gone.
     remove: (item: Stored) => Promise<boolean>;
     // Asked before.
@@ -161,7 +161,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                             ) : (
                                 <ul ref={oneStop}>
                                     {items.map((item) => {
-                                        const { title, details, removal: removalLabel } = row(item);
+                                        const { title, details, called } = row(item);
                                         return (
                                             <Entry
                                                 key={item.id}
@@ -171,6 +171,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                     <>
                                                         <Button
                                                             size="sm"
+                                                            aria-label={`Editar ${called}`}
                                                             ref={left === item.id ? takeFocus : undefined}
                                                             onClick={() => begin(item.id)}
                                                         >
@@ -178,7 +179,7 @@ export function Records<Stored extends { id: string }, Input extends object>({
                                                         </Button>
                                                         <IconButton
                                                             icon="trash"
-                                                            label={removalLabel}
+                                                            label={`Eliminar ${called}`}
                                                             disabled={removal.busy}
                                                             onClick={() => setDoomed(item)}
                                                         />

@@ -1,5 +1,5 @@
 import type { Affiliation, BrandProfile } from "../../api/contracts";
-import { rpc } from "../../api/rpc";
+import { RpcError, rpc } from "../../api/rpc";
 import { useForm } from "../../hooks/useForm";
 import { useMethod } from "../../hooks/useMethod";
 
@@ -19,6 +19,13 @@ const edit = (profile: BrandProfile): Edited => ({ profile, affiliation: NO_AFFI
 
 function finished({ profile, affiliation }: Edited): BrandProfile {
     const organization = affiliation.organization.trim();
+    if (!organization && (affiliation.role || affiliation.start_year || affiliation.end_year))
+        throw new RpcError({
+            code: "INVALID_INPUT",
+            message: "A la afiliación que has empezado le falta la organización.",
+            recovery: "Escríbela en «Perfil profesional», o borra el cargo y los años, y vuelve a guardar.",
+            retryable: false,
+        });
     if (!organization) return profile;
     return { ...profile, affiliations: [...profile.affiliations, { ...affiliation, organization }] };
 }

@@ -66,7 +66,9 @@ function List({ all, scripts }: { all: ScriptSummary[]; scripts: Scripts }) {
                 <Segmented label="Estado del guion" options={filters} value={status} onChange={setStatus} />
             </div>
             {shown.length === 0 ? (
-                <p className="plato-note muted">Ningún guion coincide con la búsqueda.</p>
+                <p className="plato-note muted">
+                    Ningún guion{status && " con este estado"} coincide con la búsqueda.
+                </p>
             ) : (
                 <VirtualList label="Guiones" items={shown} height={52} keyOf={({ id }) => id}>
                     {(script) => <Entry script={script} scripts={scripts} />}

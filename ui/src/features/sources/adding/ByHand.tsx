@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
@@ -32,7 +33,7 @@ export function ByHand({ onPick }: AddingProps) {
                 url: filled(draft.url),
                 identifier: filled(draft.identifier),
             });
-            setDraft(empty);
+            setDraft(insteadOf(draft, empty));
             if (outcome !== "VALIDATED") setWarning(message);
             onPick(source, outcome !== "VALIDATED");
         },

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
@@ -16,7 +17,7 @@ export function ByNumber({ linked, onPick }: AddingProps) {
             const source = await rpc("evidence.source_resolve", { identifier });
             setIsLinked(linked.includes(source.id));
             if (linked.includes(source.id)) return;
-            setIdentifier("");
+            setIdentifier(insteadOf(identifier, ""));
             onPick(source);
         },
         { quiet: true },

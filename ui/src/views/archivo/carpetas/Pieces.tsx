@@ -77,6 +77,7 @@ function Batch({ ids, onClear }: BatchProps) {
                 placeholder="Etiqueta"
                 value={tag}
                 onChange={({ target }) => setTag(target.value)}
+                onEnter={() => !disabled && tag.trim() && batch.run("ADD_TAG", { tag })}
             />
             <Button
                 {...common}

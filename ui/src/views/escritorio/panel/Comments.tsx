@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ScriptComment } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
@@ -32,9 +33,9 @@ export function NewComment() {
             body: text,
             block_id: isOnBlock ? block : undefined,
         });
-        setText("");
-        // The button has nothing more to add: the writer goes on where he was.
-        if (!isReadOnly) sheet.current?.focus();
+        setText(insteadOf(text, ""));
+        // The button has nothing more to add: the writer goes on where he was, unless he writes already.
+        if (!isReadOnly && !document.activeElement?.matches("input, textarea")) sheet.current?.focus();
     });
     return (
         <Section title="Nuevo comentario">

@@ -131,7 +131,12 @@ export function Hooks() {
             title="Ganchos alternativos"
             help="Se puntúan por claridad, no por viralidad. Las plantillas locales reutilizan tu tema y tu tesis: no añaden datos ni promesas."
         >
-            <Input label="Tema de la pieza" value={topic} onChange={({ target }) => setTyped(target.value)} />
+            <Input
+                label="Tema de la pieza"
+                value={topic}
+                onChange={({ target }) => setTyped(target.value)}
+                onEnter={() => topic.trim() && generate.run()}
+            />
             <div className="vm-row">
                 <Button
                     variant="primary"
@@ -232,6 +237,7 @@ export function OwnHook() {
                         onUse={() => {
                             place(score.value.text);
                             setScore(null);
+                            setOwn("");
                         }}
                         onDiscard={() => setScore(null)}
                     />

@@ -32,9 +32,6 @@ const changeOf = ({ x, y, w, h }: NormRect, isSize: boolean) =>
 
 const isLetter = ({ key, altKey }: KeyboardEvent) => !altKey && key !== " " && [...key].length === 1;
 
-const hasText = ({ content }: SlideElement) =>
-    "text" in content || content.type === "BULLETS" || content.type === "TABLE";
-
 type Props = Omit<Shown, "deck"> & { showsSafeZone: boolean };
 
 // The slide that is worked on, with a box around each component. All that is done here with the mouse can be done with
@@ -94,10 +91,10 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
 
     function onKeyDown(event: KeyboardEvent, element: SlideElement) {
         if (event.ctrlKey || event.metaKey) return;
-        // A letter goes into the text, and is no shortcut.
-        if (isLetter(event) && hasText(element)) {
+        // A letter goes into the text, and is no shortcut. A shape has none.
+        if (isLetter(event)) {
             event.stopPropagation();
-            return editor.write(true);
+            return element.content.type !== "SHAPE" && editor.write(true);
         }
         const pushed = element.locked ? null : framePushed(element.frame, event);
         if (event.key === "Escape") editor.select(slide.id);

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { ContrastCheck, PaletteScheme } from "../../../api/contracts";
 import { isHexColor, parseHexColor } from "../../../features/slides/colours";
+import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { useSettled } from "../../../hooks/useSettled";
 import { Badge } from "../../../kit/Badge";
@@ -28,7 +29,9 @@ function schemeOf(background: string): PaletteScheme {
 const shownInCards = ["background", "secondary", "primary", "accent", "text"] as const;
 
 function Proposals({ kit, set }: StepProps) {
-    const [seed, setSeed] = useState(kit.seed_color ?? kit.palette.primary);
+    // Found again after a visit elsewhere, as long as no palette was made of it.
+    const [typed, setTyped] = useKept<string | null>("color de partida", null);
+    const seed = typed ?? kit.seed_color ?? kit.palette.primary;
     const [scheme, setScheme] = useState(() => schemeOf(kit.palette.background));
     const settled = useSettled(seed, 120);
     const { data, error } = useMethod(
@@ -48,7 +51,7 @@ function Proposals({ kit, set }: StepProps) {
                     <ColorField
                         label="Color de partida"
                         value={seed}
-                        onChange={(colour) => setSeed(colour.toUpperCase())}
+                        onChange={(colour) => setTyped(colour.toUpperCase())}
                     />
                     <Segmented
                         label="Fondo de las propuestas"
@@ -70,8 +73,9 @@ function Proposals({ kit, set }: StepProps) {
                         value={chosen?.id ?? null}
                         onChange={(id) => {
                             const proposal = shown.find((one) => one.id === id);
-                            if (proposal)
-                                set({ palette: proposal.palette, seed_color: settled.toUpperCase() });
+                            if (!proposal) return;
+                            set({ palette: proposal.palette, seed_color: settled.toUpperCase() });
+                            setTyped(null);
                         }}
                         choices={shown.map((proposal) => ({
                             value: proposal.id,

@@ -6,7 +6,8 @@ import { TimecodeField } from "../../../kit/TimecodeField";
 import { Switch } from "../../../kit/Toggle";
 import { FieldsOf } from "../../../kit/unread";
 import { select } from "../editing/cursor";
-import { type Edge, stretchItem, trim } from "../list/arrange";
+import { type Edge, missingBeyond, stretchItem, trim } from "../list/arrange";
+import { SHORTEST } from "../list/edits";
 import { withItem, withoutItem } from "../list/items";
 import { MediaControls } from "./MediaControls";
 import { MaskControls, RegionControls, ZoomControls } from "./PlaceControls";
@@ -34,6 +35,7 @@ export function ItemControls(props: Props) {
     const { open, overview, item, track } = props;
     const { list, edit, busy } = open;
     const { id, kind, timeline, enabled } = item;
+    const isMedia = kind.type === "MEDIA";
     const Controls = controls[kind.type] as ((props: ControlsOf<ItemType>) => React.ReactNode) | undefined;
 
     function change(label: string, what: Partial<EdlItemKind>, field?: string) {
@@ -46,12 +48,14 @@ export function ItemControls(props: Props) {
 
     function moveEdge(edge: Edge, to: number) {
         edit("Cambiar el tramo", (edl) =>
-            kind.type === "MEDIA"
+            isMedia
                 ? trim(edl, item, edge, to, overview.end_ns)
                 : withItem(edl, stretchItem(edl, item, edge, to)),
         );
     }
 
+    const { start_ns: start, end_ns: end } = timeline;
+    const missing = (edge: Edge) => missingBeyond(list, item, edge, overview.end_ns);
     return (
         <fieldset className="inspector__controls" disabled={busy || track.locked}>
             <legend className="sr-only">Elemento seleccionado</legend>
@@ -61,15 +65,18 @@ export function ItemControls(props: Props) {
                 <div className="inspector__pair">
                     <TimecodeField
                         label="Inicio"
-                        value={timeline.start_ns}
-                        max={list.duration_ns}
+                        hint={isMedia && "Lo de antes se quita y el resto se adelanta."}
+                        value={start}
+                        min={isMedia ? Math.max(0, start - missing("start")) : 0}
+                        max={end - SHORTEST}
                         frame={1e9 / list.fps}
                         onChange={(time) => moveEdge("start", time)}
                     />
                     <TimecodeField
                         label="Fin"
-                        value={timeline.end_ns}
-                        max={kind.type === "MEDIA" ? undefined : list.duration_ns}
+                        value={end}
+                        min={start + SHORTEST}
+                        max={isMedia ? end + missing("end") : list.duration_ns}
                         frame={1e9 / list.fps}
                         onChange={(time) => moveEdge("end", time)}
                     />
@@ -85,7 +92,7 @@ export function ItemControls(props: Props) {
                         )
                     }
                 />
-                {kind.type !== "MEDIA" && (
+                {!isMedia && (
                     <Button
                         size="sm"
                         variant="ghost"

@@ -10,6 +10,7 @@ export function AiBar() {
     const { status } = ai;
     const [instruction, setInstruction] = useInstruction(draft.stored.piece.id);
     const engine = engineOf(status);
+    const ask = () => void ai.ask({ kind: "DRAFT" });
     const waiting = ai.isWaiting && <Button onClick={ai.show}>Ver la propuesta</Button>;
     if (!status) return <div className="pub-ai" />;
     if (!isOffered(status, "DRAFT"))
@@ -36,10 +37,13 @@ export function AiBar() {
                 value={instruction}
                 onChange={({ target }) => setInstruction(target.value)}
                 // What is taken back here is no part of the publication.
-                onKeyDown={(event) => event.ctrlKey && event.stopPropagation()}
+                onKeyDown={(event) => {
+                    if (event.ctrlKey) event.stopPropagation();
+                    else if (event.key === "Enter" && !event.nativeEvent.isComposing) ask();
+                }}
             />
             {waiting}
-            <Button busy={ai.busy} onClick={() => void ai.ask({ kind: "DRAFT" })}>
+            <Button busy={ai.busy} onClick={ask}>
                 Borrador con {engine}…
             </Button>
         </div>

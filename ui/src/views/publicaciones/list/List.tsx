@@ -7,6 +7,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useSettled } from "../../../hooks/useSettled";
 import { IconButton } from "../../../kit/Button";
 import { type Column, DataTable, type Sorting } from "../../../kit/DataTable";
 import { ConfirmDialog } from "../../../kit/Dialog";
@@ -16,6 +17,7 @@ import { Icon } from "../../../kit/Icon";
 import { inForce } from "../../../kit/inForce";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
+import { Spinner } from "../../../kit/Progress";
 import { SearchField } from "../../../kit/SearchField";
 import { nothing } from "../../../kit/selection";
 import { tooltip } from "../../../kit/Tooltip";
@@ -186,6 +188,20 @@ function NothingFound({ isFiltered }: { isFiltered: boolean }) {
     );
 }
 
+// The list has the beginnings of the texts only.
+function useFoundInText(search: string) {
+    const wanted = useSettled(search.trim());
+    const { data, error, isPlaceholderData } = useMethod(
+        "editorial.publications_find",
+        wanted ? { text: wanted } : null,
+        { changes: ["piece", "script"], isFleeting: true },
+    );
+    // What was found for the last letters isn't what these find.
+    const isSearching = search.trim() !== wanted || (wanted !== "" && !error && (!data || isPlaceholderData));
+    const found = useMemo(() => new Set(isSearching ? [] : data), [isSearching, data]);
+    return { found, isSearching };
+}
+
 export function List({ onOpen }: { onOpen: (id: string) => void }) {
     const publications = useMethod("editorial.publications", {}, { changes: ["piece", "script", "project"] });
     const lines = useMethod("store.lines", {}, { changes: ["line"] });
@@ -196,6 +212,7 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
     const [kept, setFilters] = useKept("filtros", noFilters);
     const line = inForce(kept.line, lineOptions);
     const filters = useMemo(() => ({ ...kept, line }), [kept, line]);
+    const { found, isSearching } = useFoundInText(filters.search);
     const [selection, setSelection] = useKept("selección", nothing);
     const [sorting, setSorting] = useKept<Sorting | null>("orden", null);
     const { actionsOf, dialog } = useRowActions();
@@ -203,12 +220,12 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
         const items = publications.data ?? [];
         const titles = new Map(items.map(({ piece }) => [piece.id, piece.title]));
         const names = new Map((lines.data ?? []).map(({ id, name }) => [id, name]));
-        return filtered(items, filters).map((item) => ({
+        return filtered(items, filters, found).map((item) => ({
             ...item,
             id: item.piece.id,
             notes: notesOf(item, titles, names),
         }));
-    }, [publications.data, lines.data, filters]);
+    }, [publications.data, lines.data, filters, found]);
 
     const columns: Column<Row>[] = [
         {
@@ -278,7 +295,9 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
             <div className="pub-table">
                 <Loaded from={publications} label="Cargando publicaciones…">
                     {() =>
-                        rows.length === 0 ? (
+                        rows.length === 0 && isSearching ? (
+                            <Spinner label="Buscando…" />
+                        ) : rows.length === 0 ? (
                             <NothingFound
                                 isFiltered={JSON.stringify(filters) !== JSON.stringify(noFilters)}
                             />

@@ -30,7 +30,12 @@ function hasStatus({ piece }: PublicationListItem, wanted: string) {
     return piece.status === wanted || (wanted === "SCRIPT" && piece.status === "PROPOSAL");
 }
 
-export function filtered(items: PublicationListItem[], { search, status, kind, platform, line }: Filters) {
+// Those in whose text the search was found elsewhere than at its beginning are named.
+export function filtered(
+    items: PublicationListItem[],
+    { search, status, kind, platform, line }: Filters,
+    found: ReadonlySet<string>,
+) {
     const wanted = plainText(search.trim());
     return items.filter(
         (item) =>
@@ -38,6 +43,8 @@ export function filtered(items: PublicationListItem[], { search, status, kind, p
             (!kind || item.piece.kind === kind) &&
             (!platform || item.platform.replace("x_thread", "x") === platform) &&
             (!line || (line === "NONE" ? !item.line_id : item.line_id === line)) &&
-            (!wanted || plainText(`${item.piece.title} ${item.excerpt}`).includes(wanted)),
+            (!wanted ||
+                plainText(`${item.piece.title} ${item.excerpt}`).includes(wanted) ||
+                found.has(item.piece.id)),
     );
 }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { SourceMeta } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
@@ -23,7 +24,7 @@ function Form({ source, isOpen, onClose }: FormProps) {
             origin,
             license: license.trim() || undefined,
         });
-        setDraft(empty);
+        setDraft(insteadOf(draft, empty));
     });
     const field = (name: keyof typeof empty) => ({
         value: draft[name],

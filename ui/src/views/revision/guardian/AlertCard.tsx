@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { GuardianAlert } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useGuardianStanding } from "../../../features/guardian/standing";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useMethod } from "../../../hooks/useMethod";
@@ -24,7 +25,7 @@ function Answer({ alert }: { alert: GuardianAlert }) {
     const [changesConsensus, setChangesConsensus] = useState(false);
     const acknowledge = useAction(async () => {
         await rpc("evidence.alert_ack", { id: alert.id, note, mark_consensus_change: changesConsensus });
-        setNote("");
+        setNote(insteadOf(note, ""));
     });
     if (!isOpen)
         return (

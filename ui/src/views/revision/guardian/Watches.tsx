@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { GuardianAlert, GuardianWatch, WatchKind } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button, IconButton } from "../../../kit/Button";
@@ -27,7 +28,7 @@ function NewWatch() {
     const [target, setTarget] = useKept("vigilancia nueva", "");
     const add = useAction(async () => {
         await rpc("evidence.watch_add", { kind, target });
-        setTarget("");
+        setTarget(insteadOf(target, ""));
     });
     const isLongEnough = [...target.trim()].length >= SHORTEST;
     function submit(event: React.FormEvent) {
