@@ -1,10 +1,15 @@
 import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { Button, IconButton } from "./Button";
-import { lastFocused } from "./focus";
 import { names } from "./names";
 import { pushDialog } from "./overlays";
 import "./dialog.css";
+
+// A button that is disabled while it works has lost the focus before its dialog opens.
+let lastFocused: EventTarget | null = null;
+globalThis.document?.addEventListener("focusin", ({ target }) => {
+    lastFocused = target;
+});
 
 const CONTROLS = "a, button, input, select, textarea, [tabindex]";
 
@@ -14,7 +19,7 @@ type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose
 // whose styles, such as those for the buttons of a card, mean nothing to it.
 export function Modal({ onClose, children, ...rest }: ModalProps) {
     const dialog = useRef<HTMLDialogElement>(null);
-    const opener = useRef(lastFocused());
+    const opener = useRef(lastFocused);
     useLayoutEffect(() => {
         const element = dialog.current;
         if (!element) return;

@@ -7,7 +7,7 @@ import {
     useRef,
 } from "react";
 import { IconButton } from "./Button";
-import { catchFocus, lastFocused } from "./focus";
+import { catchFocus } from "./focus";
 import { names } from "./names";
 import { useRememberedSize } from "./remembered";
 import "./split-pane.css";
@@ -46,12 +46,12 @@ export function SplitPane({
     const isRow = side === "left" || side === "right";
     const isFirst = side === "left" || side === "top";
     const rest = useRef<HTMLDivElement>(null);
-    const wasOpen = useRef(isOpen);
-    // Known beyond its end.
-    const lastPane = useRef<HTMLElement>(null);
+    // Only who was in the pane has to be led out of it.
+    const isInPane = useRef(false);
     useLayoutEffect(() => {
-        if (wasOpen.current && !isOpen && lastPane.current?.contains(lastFocused())) catchFocus(rest.current);
-        wasOpen.current = isOpen;
+        if (isOpen || !isInPane.current) return;
+        isInPane.current = false;
+        catchFocus(rest.current);
     }, [isOpen]);
 
     function change(wanted: number) {
@@ -93,12 +93,16 @@ export function SplitPane({
     ];
     if (isOpen)
         parts.push(
+            // biome-ignore lint/a11y/noStaticElementInteractions: what is inside takes the focus
             <div
                 key="pane"
-                ref={(element) => {
-                    lastPane.current = element ?? lastPane.current;
-                }}
                 className="vm-split__pane"
+                onFocus={() => {
+                    isInPane.current = true;
+                }}
+                onBlur={() => {
+                    isInPane.current = false;
+                }}
             >
                 {pane}
             </div>,

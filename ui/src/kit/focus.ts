@@ -1,11 +1,3 @@
-// A button that is disabled while it works has lost the focus, and so has what is taken away.
-let last: Element | null = null;
-globalThis.document?.addEventListener("focusin", ({ target }) => {
-    last = target as Element;
-});
-
-export const lastFocused = () => last;
-
 // As a ref, gives the focus to what appears because the user asked for it.
 export function takeFocus(element: HTMLElement | null) {
     element?.focus();
