@@ -47,13 +47,13 @@ std::uint16_t roles_of(const std::string& word)
         constexpr std::pair<Role, std::string_view> LISTS[] = {
             {STREET,
              R"(calle cl cll avenida avda avd av plaza pza plazuela plazoleta carretera ctra ronda travesia
-                glorieta rambla pasaje pje psje passatge bulevar boulevard bv blv blvd bvar carrer rua praza placa passeig pg
+                glorieta rambla pasaje pje psje passatge bulevar boulevard bv blv blvd bvar carrer rua praza passeig pg
                 avinguda travessera callejon calleja callejuela costanilla urbanizacion urb barriada barrio bda caserio
                 poligono carrera cra kra kr cr transversal transv trv tv diagonal diag dg autopista privada jr jiron circular
                 cdla ciudadela colonia col cerrada calzada calz andador retorno circuito prolongacion prol
                 fraccionamiento fracc alameda malecon cami)"},
             {PERHAPS_STREET,
-             R"(paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
+             R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
                 poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
                 cortijada parroquia cooperativa condominio via senda zona corredera torre quinta)"},
             {UNIT,
