@@ -183,7 +183,7 @@ test("an AI proposes, and no letter and no proposal is lost meanwhile", { timeou
     await page.getByLabel("Comentario recibido").fill("¿Cuánto?");
     await button("Proponer con IA").click();
     await send();
-    await page.getByText("cifras que no están en tu guion (9%)").waitFor();
+    await page.getByText("cifras que no están en tu guion (9 %)").waitFor();
 
     await openTab("Salidas");
     answer({ text: "La sal puede subir la tensión." });

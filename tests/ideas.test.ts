@@ -173,7 +173,7 @@ test("a new article becomes an idea, and one service that refuses hides nothing 
     await page.getByText("cuota agotada").first().waitFor();
     await expectAccessible(page);
     await card.getByRole("button", { name: "Resumen y consulta" }).click();
-    await page.getByText("Asthma in the elderly.").waitFor();
+    await page.getByText("Asthma in the elderly.", { exact: true }).waitFor();
     await expectAccessible(page);
     await card.getByRole("button", { name: "Guardar como idea" }).click();
     await card.getByRole("link", { name: "Ver la idea" }).click();

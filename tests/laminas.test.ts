@@ -185,6 +185,14 @@ test("what two windows write into one deck stays, as does the last word before o
                 .sort(),
         )
         .toEqual(["En Cita", "En Portada a tiempo"]);
+
+    // The slide that is open when one comes stays the one that is moved.
+    const order = async () => (await backend.call("slides.deck_get", { id })).slides.map(({ name }) => name);
+    const before = await order();
+    await second.reload();
+    await second.locator("[data-slide]").first().focus();
+    for (let time = 0; time < 2; time++) await second.keyboard.press("Shift+PageDown");
+    await expect.poll(order).toEqual(before.toReversed());
 });
 
 test("a carousel's text becomes a deck of its piece, which needs its signature", {
@@ -333,5 +341,20 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     expect(await start.count()).toBe(0);
     await page.unroute("**/rpc/**");
     await dialog.getByRole("button", { name: "Reintentar" }).press("Enter");
+    await start.waitFor();
+
+    // A source that the library no longer has is no failure: the deck may leave without it.
+    await press("Escape");
+    const deck = await backend.call("slides.deck_get", { id });
+    const [{ content }] = deck.slides[0].elements;
+    deck.slides[0].elements[0].content = {
+        ...(content as Extract<typeof content, { type: "TITLE" }>),
+        type: "QUOTE",
+        attribution: "",
+        source_id: "perdida",
+    };
+    await backend.call("slides.deck_save", { deck });
+    await button("Exportar").press("Enter");
+    await dialog.getByText("Se cita una fuente que ya no está en tu biblioteca").waitFor();
     await start.waitFor();
 });

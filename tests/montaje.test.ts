@@ -61,9 +61,9 @@ test("a clip becomes a vertical piece with a corrected subtitle, a title, a sour
     await enter("Título");
     await page.keyboard.type("Menos sal");
     await enter(/^Cerrar Título/);
-    await enter("Rótulo de fuente");
+    await enter("Rótulo bibliográfico");
     await enter(`Elegir ${source.title}`);
-    await enter(/^Cerrar Rótulo de fuente/);
+    await enter(/^Cerrar Rótulo bibliográfico/);
     await enter("Máscara");
     await page.getByLabel("He revisado la máscara en todo su intervalo").press("Space");
     await enter(/^Cerrar Máscara/);

@@ -125,7 +125,7 @@ test("lines are written beside their list, which no second one takes the place o
     await expect.poll(focused).toContain("Corazón");
     await backend.call("editorial.line_save", { name: "Pulmón", audience: "PRESS" });
 
-    await page.getByText("Pulmón").waitFor();
+    await page.getByRole("heading", { name: "Pulmón" }).waitFor();
     const edit = (name: string) =>
         page.getByRole("listitem").filter({ hasText: name }).getByRole("button", { name: "Editar" });
     await edit("Corazón").click();
@@ -175,7 +175,7 @@ test("a declared interest appears beside the script that names it", async () => 
     expect(await backend.call("store.conflicts")).toMatchObject([
         { period_end: "2125-06-30", products: ["Acmelina"], sponsored_content: true },
     ]);
-    await page.getByText("«Declaro relación con Acme: asesoría.»").waitFor();
+    await page.getByText("«Declaro relación con Acme: asesoría.»", { exact: true }).waitFor();
     await expectAccessible(page);
     await page.goto(new URL(`/escritorio?guion=${script.id}`, backend.url).href);
     await page.getByText("Declaración para la pieza: «Declaro relación con Acme: asesoría.»").waitFor();

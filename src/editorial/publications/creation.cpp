@@ -113,7 +113,8 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
                 block.kind != ScriptBlockKind::NOTE && !words.empty())
                 passages.push_back({std::string(words), block.source_ids, std::exchange(heading, "")});
     }
-    Seed seed{.title = script.title,
+    // The name that a script without one is given would name a publication wrongly.
+    Seed seed{.title = script.title.ends_with("sin título") ? "" : script.title,
               .label = fmt::format("Guion «{}»", clipped(script.title, 90)),
               .audience = script.audience,
               .project_id = script.project_id,

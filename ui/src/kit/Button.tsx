@@ -22,6 +22,15 @@ export function buttonClass({ variant = "secondary", size = "md" }: Look = {}) {
 
 type ButtonProps = ComponentProps<"button"> & Look & { icon?: IconName; busy?: boolean };
 
+// Disabled, it would lose the focus for as long as it works.
+const whileBusy: ComponentProps<"button"> = {
+    "aria-busy": true,
+    "aria-disabled": true,
+    popoverTarget: undefined,
+    // Nor does it send a form once more.
+    onClick: (event) => event.preventDefault(),
+};
+
 export function Button({
     variant,
     size,
@@ -37,8 +46,8 @@ export function Button({
             type="button"
             {...rest}
             className={names(buttonClass({ variant, size }), className)}
-            disabled={disabled || busy}
-            aria-busy={busy || undefined}
+            disabled={disabled}
+            {...(busy && whileBusy)}
         >
             {busy ? <span className="vm-spinner" aria-hidden /> : icon && <Icon name={icon} />}
             {children}
@@ -69,8 +78,8 @@ export function IconButton({
             {...tooltip(label, shortcut)}
             {...rest}
             className={names(buttonClass({ variant, size }), "vm-btn--icon", className)}
-            disabled={disabled || busy}
-            aria-busy={busy || undefined}
+            disabled={disabled}
+            {...(busy && whileBusy)}
             aria-label={label}
         >
             {busy ? (

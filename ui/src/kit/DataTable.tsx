@@ -13,6 +13,7 @@ import {
     useRef,
     useState,
 } from "react";
+import { catchFocus } from "./focus";
 import { Icon } from "./Icon";
 import { arrangeStops } from "./listStops";
 import { ContextMenu, type MenuItem } from "./Menu";
@@ -87,7 +88,8 @@ const TableRow = memo(function TableRow<Row>({
     const element = useRef<HTMLDivElement>(null);
     // Without a name of its own it isn't read when it becomes the active one. It needs it from the beginning.
     useLayoutEffect(() => {
-        if (element.current) element.current.ariaLabel = spokenText(element.current);
+        const label = element.current && spokenText(element.current);
+        if (element.current && element.current.ariaLabel !== label) element.current.ariaLabel = label;
     });
     return (
         // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row
@@ -197,6 +199,12 @@ export function DataTable<Row extends { id: string }>({
     }, [rows, columns, sorting]);
     const order = useMemo(() => sorted.map(({ id }) => id), [sorted]);
     const active = selection.active === null ? -1 : order.indexOf(selection.active);
+
+    // Whoever comes back from what a row has opened goes on there.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once
+    useEffect(() => {
+        if (active >= 0) catchFocus(area.current);
+    }, []);
 
     // Whoever works through the rows goes on beside one that has gone.
     const lastOrder = useRef(order);

@@ -49,6 +49,10 @@ export function formatSize(bytes: number) {
     return `${(size >= 100 || unit === 0 ? whole : oneDecimal)().format(size)} ${units[unit]}`;
 }
 
+// For the measures in the backend's sentences: "29.970 fps" would read as thousands.
+export const withCommas = (sentence: string) =>
+    sentence.replace(/(\d)\.(?=\d+(?:×| (?:s|fps|dBTP)\b))/g, "$1,");
+
 const day = { day: "numeric", month: "short", year: "numeric" } as const;
 const dateOnly = once(() => new Intl.DateTimeFormat("es-ES", day));
 const dateAndTime = once(

@@ -44,15 +44,17 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
     let note = row.querySelector<HTMLElement>(":scope > [data-row-note]");
     if (!control || (!note && control.hasAttribute("aria-describedby"))) return;
     if (!note) {
-        note = document.createElement("p");
+        note = document.createElement("span");
         note.id = `vm-row-${++lastNote}`;
-        note.hidden = true;
+        // The program's window describes nothing by what isn't drawn.
+        note.className = "sr-only";
+        note.ariaHidden = "true";
         note.dataset.rowNote = "";
         row.append(note);
     }
     const rest = spokenText(row, "a, button, input, label, select, textarea");
     const text = `${rest} ${place} de ${all}`.trim();
-    if (note.textContent !== text) note.textContent = text;
+    if (note.ariaLabel !== text) note.ariaLabel = text;
     if (control.getAttribute("aria-describedby") !== note.id)
         control.setAttribute("aria-describedby", note.id);
 }
@@ -61,7 +63,6 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
 // where they stand side by side. Where lists stand in each other, data-row marks the entries.
 export function oneStop(list: HTMLElement | null) {
     if (!list) return;
-    let last: HTMLElement | undefined;
     let place = 0;
     function rows() {
         const marked = [...(list?.querySelectorAll<HTMLElement>("[data-row]") ?? [])];
@@ -76,17 +77,19 @@ export function oneStop(list: HTMLElement | null) {
         const full = all.filter((row) => controlsIn(row).length > 0);
         for (const [index, row] of full.entries()) describeRow(row, index + 1, full.length);
     }
-    const rowOf = ({ target }: Event) => rows().find((row) => row.contains(target as Node));
+    const rowOf = (target: unknown) => rows().find((row) => row.contains(target as Node));
+    // What stands in it may have got the focus already.
+    let last = rowOf(document.activeElement);
 
     function onFocusIn(event: FocusEvent) {
-        last = rowOf(event);
+        last = rowOf(event.target);
         arrange();
     }
     function onKeyDown(event: KeyboardEvent) {
         const isOther = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
         // What is being moved moves with the same keys.
         if (event.defaultPrevented || isOther || list?.querySelector("[data-dragging]")) return;
-        const row = rowOf(event);
+        const row = rowOf(event.target);
         const target = event.target as Element;
         // A question or a menu may stand in a row.
         if (!row || hasOwnArrows(target, event.key) || row.contains(target.closest("dialog, [popover]")))
@@ -96,6 +99,8 @@ export function oneStop(list: HTMLElement | null) {
             row,
             event.key,
         );
+        // At its end the page scrolls on, but the key is no command of the view.
+        if (["ArrowUp", "ArrowDown"].includes(event.key)) event.stopPropagation();
         if (!next) return;
         event.preventDefault();
         const isMoving = target.matches(GRIP);

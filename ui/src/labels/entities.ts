@@ -61,7 +61,7 @@ export async function addressOf(kind: string, id: string): Promise<string> {
 }
 
 // For places that show the status of whatever record they are given.
-export const statuses: Record<string, string> = {
+const statuses: Record<string, string> = {
     DRAFT: "Borrador",
     NEW: "Nueva",
     ACCEPTED: "Aceptada",
@@ -74,3 +74,10 @@ export const statuses: Record<string, string> = {
     ...sessionStates,
     ...workflowStatuses,
 };
+
+const masculine = new Set(["project", "script", "deck"]);
+
+export function statusOf(type: string, status: string) {
+    const label = statuses[status] ?? status;
+    return masculine.has(type) ? label.replace(/ada$/, "ado") : label;
+}

@@ -1,9 +1,11 @@
 import type { CommentKind, QuestionPersona, QuestionSupport } from "../api/contracts";
+import { aiTiers } from "./ai";
+import { labelOf } from "./codes";
 
 // Who has made a proposal: the program's rules, the author or a model.
 export function originOf(origin: string) {
     if (origin === "template") return "Plantilla local";
-    return origin === "user" ? "Tuyo" : `Propuesta de ${origin}`;
+    return origin === "user" ? "Tuyo" : `Propuesta de la IA (${labelOf(aiTiers, origin)})`;
 }
 
 export const personas: Record<QuestionPersona, string> = {

@@ -55,7 +55,7 @@ export function ChooseSources({ claims, onAsk, onClose }: Props) {
                     respaldan cada frase. Antes de enviar nada verás el texto completo.
                 </p>
                 <p role="status">
-                    {taken} de {MOST_SOURCES} fuentes
+                    Elegidas {taken} de un máximo de {MOST_SOURCES} fuentes
                     {sent.length > 0 && `, con ${count(sent.length, "ya enlazada", "ya enlazadas")}`}
                 </p>
                 <LibraryList {...{ linked, search }} onSearch={setSearch}>

@@ -107,13 +107,14 @@ export function Entry({
                         ref={head}
                         id={headId}
                         className="vm-opener"
+                        aria-describedby={`${headId}-estado`}
                         aria-expanded={isOpen}
                         onClick={onToggle}
                     >
                         {text}
                     </button>
                 </h3>
-                <div className="vm-row">
+                <div className="vm-row" id={`${headId}-estado`}>
                     <StatusChip status={status} />
                     {isOld && <Badge tone="warn">Necesita nueva revisión</Badge>}
                     {proposed > 0 && (

@@ -83,7 +83,12 @@ export function slidesOf(all: PublicationUnit[], closing: Closing, format: Slide
 }
 
 // A deck of a carousel's text, which it belongs to. What is said of its look comes along.
-export async function makeCarouselDeck(pieceId: string, look: Partial<DeckCreateArgs> = {}) {
+export async function makeCarouselDeck(
+    pieceId: string,
+    // Tells the text of its deck.
+    link: (deckId: string) => Promise<unknown>,
+    look: Partial<DeckCreateArgs> = {},
+) {
     const text = await rpc("editorial.publication_get", { piece_id: pieceId });
     const check = text.include_coi && (await rpc("editorial.publication_check", { piece_id: pieceId }));
     const made = await rpc("slides.deck_create", {
@@ -107,9 +112,10 @@ export async function makeCarouselDeck(pieceId: string, look: Partial<DeckCreate
             snapshot: true,
             summary: "Generado desde el texto de carrusel (Publicaciones)",
         });
+        await link(deck.id);
         return { deck, notes };
     } catch (failure) {
-        // Without its slides nobody would know what it is.
+        // Half made, nobody would know what it is, and whoever tries again has it twice.
         await rpc("slides.deck_delete", { id: made.id }).catch(() => {});
         throw failure;
     }

@@ -22,9 +22,10 @@ const LONGEST = 60;
 
 // "Título 1: Cinco ideas"
 export function elementLabel({ content }: SlideElement, position: number) {
+    const { label } = elementKinds[content.type];
     const text = textsOf(content)
         .map((part) => part.trim())
-        .find(Boolean);
+        .find((part) => part && part !== label);
     const short = text && text.length > LONGEST ? `${text.slice(0, LONGEST).trimEnd()}…` : text;
-    return `${elementKinds[content.type].label} ${position}${short ? `: ${short}` : ""}`;
+    return `${label} ${position}${short ? `: ${short}` : ""}`;
 }

@@ -1,10 +1,9 @@
-import { useEffect, useRef, useState } from "react";
-import { useNavigate } from "react-router";
+import { useEffect, useRef } from "react";
 import type { Script } from "../../api/contracts";
 import { isSame } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
-import { addresses } from "../../labels/addresses";
+import { useProposed } from "../../hooks/useProposed";
 import type { Desk } from "./desk";
 import { type Answer, useScriptAi } from "./useScriptAi";
 
@@ -21,13 +20,12 @@ export function useRewriting(
 ) {
     const { script, sheet } = desk;
     const ai = useScriptAi("REWRITE", desk);
-    const navigate = useNavigate();
-    const [proposals, setProposals] = useKept<Record<string, Rewrite>>(
+    const [proposals, setProposals] = useProposed<Record<string, Rewrite>>(
         `reescrituras ${script.id}`,
         {},
         (all) => Object.keys(all).length > 0,
     );
-    const [shown, setShown] = useState<string | null>(null);
+    const [shown, setShown] = useKept<string | null>(`reescritura abierta ${script.id}`, null);
     const isHere = useRef(true);
     useEffect(() => {
         isHere.current = true;
@@ -45,17 +43,14 @@ export function useRewriting(
         const answer = await ai.ask({ text, block_id: block, audience: script.audience });
         if (!answer) return;
         setProposals((last) => ({ ...last, [block]: answer }));
-        if (!isHere.current)
-            notify.info("Hay una propuesta de reescritura", `Te espera en «${script.title}».`, {
-                label: "Abrir el guion",
-                run: () => navigate(addresses.script(script.id)),
-            });
-        else if (isSame(before.scenes, written().scenes)) setShown(block);
-        else
-            notify.info("Hay una propuesta de reescritura", "Te espera en su bloque, sin prisa.", {
-                label: "Ver la propuesta",
-                run: () => onWaiting(block),
-            });
+        const isElsewhere = new URLSearchParams(window.location.search).get("guion") !== script.id;
+        // Whoever is elsewhere has been told, and finds it when he comes back.
+        if (isElsewhere || (isHere.current && isSame(before.scenes, written().scenes)))
+            return setShown(block);
+        notify.info("Hay una propuesta de reescritura", "Te espera en su bloque, sin prisa.", {
+            label: "Ver la propuesta",
+            run: () => (isHere.current ? onWaiting(block) : setShown(block)),
+        });
     }
 
     return {

@@ -78,6 +78,22 @@ function Line({ node: { line, series, projects }, ...choice }: Omit<Props, "onCr
     );
 }
 
+function NoProjects() {
+    const { data: tree, error } = useMethod(
+        "library.tree",
+        { include_archived: true },
+        { changes: ["project"] },
+    );
+    if (!tree && !error) return null;
+    return (
+        <p className="archive-note muted">
+            {tree && allProjects(tree).length > 0
+                ? "Todos tus proyectos están archivados. Activa «Mostrar archivados» para verlos."
+                : "Aún no hay proyectos. Crea uno o graba tu primera sesión: se guardará en «Sesiones rápidas»."}
+        </p>
+    );
+}
+
 const byName = new Intl.Collator("es").compare;
 
 function Shown({
@@ -86,11 +102,7 @@ function Shown({
     ...choice
 }: Omit<Props, "onCreate"> & { tree: LibraryTree; grouping: string }) {
     const all = allProjects(tree);
-    const none = all.length === 0 && (
-        <p className="archive-note muted">
-            Aún no hay proyectos. Crea uno o graba tu primera sesión: se guardará en «Sesiones rápidas».
-        </p>
-    );
+    const none = all.length === 0 && <NoProjects />;
     if (grouping === "carpeta")
         return (
             none || (

@@ -6,7 +6,7 @@ import { Icon } from "../../../kit/Icon";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
-import { entities, statuses } from "../../../labels/entities";
+import { entities, statusOf } from "../../../labels/entities";
 
 function ExportedFile({ id }: { id: string }) {
     const { data } = useMethod("store.export", { id }, { changes: ["export"] });
@@ -34,7 +34,7 @@ function Group({ title, nodes }: GroupProps) {
                             )}
                             <small className="muted">
                                 {relation}
-                                {status && ` · ${statuses[status] ?? status}`}
+                                {status && ` · ${statusOf(type, status)}`}
                             </small>
                             {type === "export" && <ExportedFile id={id} />}
                         </li>

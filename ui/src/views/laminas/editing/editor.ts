@@ -138,6 +138,8 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
         addSlide,
         duplicateSlide: () => slide && addSlide("Duplicar lámina", copyOfSlide(slide)),
         moveSlide(id: string, place: number) {
+            // The first is open without having been chosen, and stays so wherever it goes.
+            if (id === slide?.id) setSlideId(id);
             change("Mover lámina", (last) => ({ ...last, slides: moved(last.slides, id, place) }));
         },
         removeSlide(doomed: string) {

@@ -18,15 +18,27 @@ import { Switch } from "../../../kit/Toggle";
 import { libraryCommands } from "../commands";
 import { NewDeck } from "./NewDeck";
 
-type RowProps = { deck: DeckSummary; onOpen: (id: string) => void; onRemove: (deck: DeckSummary) => void };
+type RowProps = {
+    deck: DeckSummary;
+    // The one that was open last.
+    left: string | null;
+    onOpen: (id: string) => void;
+    onRemove: (deck: DeckSummary) => void;
+};
 
-function Row({ deck, onOpen, onRemove }: RowProps) {
+function Row({ deck, left, onOpen, onRemove }: RowProps) {
     const { id, title, archived } = deck;
     const duplicate = useAction(() => rpc("slides.deck_duplicate", { id }));
     const archive = useAction(() => rpc("slides.deck_archive", { id, archived: !archived }));
     return (
         <li className="vm-list__item">
-            <button type="button" className="decks__name" disabled={deck.damaged} onClick={() => onOpen(id)}>
+            <button
+                type="button"
+                ref={id === left ? catchFocus : undefined}
+                className="decks__name"
+                disabled={deck.damaged}
+                onClick={() => onOpen(id)}
+            >
                 <strong>{title}</strong>
                 <span className="muted">
                     {deck.damaged
@@ -128,9 +140,9 @@ function Decks({ decks, ...rest }: DecksProps) {
     );
 }
 
-type Props = { presets: SlidePresets; onOpen: (id: string) => void };
+type Props = { presets: SlidePresets; left: string | null; onOpen: (id: string) => void };
 
-export function Library({ presets, onOpen }: Props) {
+export function Library({ presets, left, onOpen }: Props) {
     const [showsArchived, setShowsArchived] = useKept("archivados", false);
     const [isCreating, setIsCreating] = useState(false);
     const [removed, setRemoved] = useState<DeckSummary | null>(null);
@@ -176,7 +188,7 @@ export function Library({ presets, onOpen }: Props) {
                                 }
                             />
                         ) : (
-                            <Decks decks={all} onOpen={onOpen} onRemove={setRemoved} />
+                            <Decks decks={all} left={left} onOpen={onOpen} onRemove={setRemoved} />
                         )
                     }
                 </Loaded>

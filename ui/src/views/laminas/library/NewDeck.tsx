@@ -47,8 +47,7 @@ async function applyBrand(deck: Deck) {
     }
 }
 
-async function discard(piece: string, deck: string | undefined) {
-    if (deck) await rpc("slides.deck_delete", { id: deck });
+async function discard(piece: string) {
     await rpc("editorial.publication_set_status", { piece_id: piece, status: "ARCHIVED" });
     await rpc("editorial.publication_delete", { piece_id: piece });
 }
@@ -88,23 +87,22 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             origin_kind: "SCRIPT",
             origin_id: script.id,
         });
-        let made: Deck | undefined;
-        try {
-            const { deck } = await makeCarouselDeck(piece.id, {
+        const { deck } = await makeCarouselDeck(
+            piece.id,
+            (id) => rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: id }),
+            {
                 format_id: format.id,
                 custom_format: format.id === OWN ? format : undefined,
                 theme_id: theme === BRAND ? undefined : theme,
-            });
-            made = deck;
-            await rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: deck.id });
-        } catch (failure) {
-            // Whoever tries again would have each of them twice.
-            await discard(piece.id, made?.id).catch(() => {});
+            },
+        ).catch(async (failure) => {
+            // Whoever tries again would have the text twice.
+            await discard(piece.id).catch(() => {});
             throw failure;
-        }
+        });
         set({ title: "", script: "" });
         notify.ok("Mazo creado con el texto del guion", "Su texto está también en Publicaciones.");
-        onCreated(made.id);
+        onCreated(deck.id);
     }
 
     const create = useAction(

@@ -169,7 +169,7 @@ export function Fonts(props: StepProps) {
                     value={pair?.id ?? null}
                     choices={state.pairs.map((one) => ({
                         value: one.id,
-                        label: `${one.label}: ${fontFamilies[one.heading]} y ${fontFamilies[one.body]}`,
+                        label: `${one.label}: ${fontFamilies[one.heading]} para titulares, ${fontFamilies[one.body]} para el texto`,
                         children: <Pair {...one} />,
                     }))}
                     onChange={(id) => {

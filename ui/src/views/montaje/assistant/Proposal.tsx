@@ -2,7 +2,7 @@ import { useId } from "react";
 import type { AssistantProposal, TimeRange } from "../../../api/contracts";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
-import { formatDuration } from "../../../kit/format";
+import { formatDuration, withCommas } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { Decision } from "./useAssistant";
 
@@ -33,7 +33,8 @@ export function Proposal({
     return (
         <li className="proposal" data-place={id} data-decision={decision} tabIndex={-1}>
             <p id={summaryId}>
-                <span className="mono">{formatDuration(place.start_ns, { tenths: true })}</span> {summary}
+                <span className="mono">{formatDuration(place.start_ns, { tenths: true })}</span>{" "}
+                {withCommas(summary)}
             </p>
             {rationale && <p className="proposal__note">{rationale}</p>}
             {params.type === "CONTEXT_CARD" && (

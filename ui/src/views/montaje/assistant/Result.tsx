@@ -3,7 +3,7 @@ import type { AssistantRejection, AssistantRunResult } from "../../../api/contra
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Disclosure } from "../../../kit/Disclosure";
-import { count } from "../../../kit/format";
+import { count, withCommas } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { aiTiers } from "../../../labels/ai";
 import { labelOf } from "../../../labels/codes";
@@ -138,7 +138,7 @@ function Rejected({ all }: { all: AssistantRejection[] }) {
                     // biome-ignore lint/suspicious/noArrayIndexKey: two may be the same, and they never move
                     <li key={index}>
                         <span className="mono">{rule}</span>
-                        {summary && ` · ${summary}`}: {reason}
+                        {summary && ` · ${withCommas(summary)}`}: {reason}
                     </li>
                 ))}
             </ul>

@@ -10,7 +10,7 @@ import { useJob } from "../../../hooks/useJob";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Card } from "../../../kit/Card";
-import { formatDate, formatDuration, formatSize } from "../../../kit/format";
+import { formatDate, formatDuration, formatSize, withCommas } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Player } from "../../../kit/Player";
@@ -31,7 +31,7 @@ function Findings({ icon, texts }: { icon: IconName; texts: string[] }) {
     return texts.map((text) => (
         <li key={text} className="export-finding">
             <Icon name={icon} size={14} />
-            {text}
+            {withCommas(text)}
         </li>
     ));
 }

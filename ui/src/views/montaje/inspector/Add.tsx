@@ -34,7 +34,7 @@ export function Add({ open, player }: InspectorProps) {
         const timeline = stretchFrom(list, player.now, 4_000_000_000);
         const known = new Set(itemsOf(list).map(({ id }) => id));
         let label: EdlItem | undefined;
-        await replace("Añadir: rótulo de fuente", async () => {
+        await replace("Añadir: rótulo bibliográfico", async () => {
             const cited = await rpc("media.edl_add_citation", {
                 edl_id: list.id,
                 source_id: source,
@@ -66,7 +66,7 @@ export function Add({ open, player }: InspectorProps) {
                 disabled={busy}
                 onClick={() => setIsChoosing(true)}
             >
-                Rótulo de fuente
+                Rótulo bibliográfico
             </Button>
             {isChoosing && (
                 <AddSource

@@ -93,7 +93,7 @@ export const additions: Addition[] = [
     },
     { label: "Título", icon: "text", track: "TITLES", make: lasting(title("TITLE", "Título")) },
     {
-        label: "Nombre y cargo",
+        label: "Rótulo inferior",
         icon: "user",
         track: "TITLES",
         make: lasting((_, { name, motto }) => ({

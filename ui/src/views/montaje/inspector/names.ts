@@ -15,7 +15,7 @@ export const transitionStyles: Record<TransitionStyle, string> = {
 
 export const titleStyles: Record<string, string> = {
     TITLE: "Título",
-    LOWER_THIRD: "Rótulo con nombre",
+    LOWER_THIRD: "Rótulo inferior",
     END_CARD: "Cierre",
     CONTEXT_CARD: "Tarjeta de contexto",
     CONTEXT_CARD_SIDE: "Tarjeta de contexto lateral",
@@ -36,7 +36,7 @@ export function longName({ kind }: EdlItem, track: EdlTrack): string {
         case "TITLE":
             return `${titleStyles[kind.style] ?? titleStyles.TITLE} «${kind.text}»`;
         case "CITATION":
-            return `Rótulo de fuente: ${kind.label}`;
+            return `Rótulo bibliográfico: ${kind.label}`;
         case "MASK":
             return `Máscara de ${effects[kind.effect].toLowerCase()}${unseen}`;
         case "ZOOM":

@@ -23,9 +23,10 @@ export function CarouselDeck() {
     const create = useAction(async () => {
         // With the last letters, which what is shown here may still lack.
         await flush();
-        const { deck: made, notes } = await makeCarouselDeck(piece.id);
-        await replace("Crear mazo", () =>
-            rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: made.id }),
+        const { deck: made, notes } = await makeCarouselDeck(piece.id, (id) =>
+            replace("Crear mazo", () =>
+                rpc("editorial.publication_set_deck", { piece_id: piece.id, deck_id: id }),
+            ),
         );
         notify.ok(
             "Mazo creado en Láminas",

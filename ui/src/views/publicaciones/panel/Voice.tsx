@@ -13,6 +13,7 @@ import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
+import { originOf } from "../../../labels/proposals";
 import { engineOf, isOffered, useDesk } from "../editor/desk";
 import { joinedText, placeIn } from "../text/joined";
 import { placeOpening } from "../text/units";
@@ -90,7 +91,7 @@ function Score({ score, isOwn, onUse }: ScoreProps) {
             <p>{score.text}</p>
             <p className="muted">
                 Claridad {Math.round(score.clarity)} ·{" "}
-                {isOwn ? "Tu apertura actual" : (origins[score.origin] ?? score.origin)}{" "}
+                {isOwn ? "Tu apertura actual" : (origins[score.origin] ?? originOf(score.origin))}{" "}
                 {score.misleading && <Badge tone="warn">Puede resultar engañosa</Badge>}
             </p>
             <p className="vm-section__help">{score.reasons.join(" ")}</p>

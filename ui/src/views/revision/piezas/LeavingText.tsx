@@ -12,7 +12,7 @@ const parts: { part: PieceTextPart; title: string }[] = [
     { part: "SPEECH", title: "Lo que se oye" },
     { part: "SUBTITLE", title: "Subtítulos" },
     { part: "TITLE", title: "Títulos y rótulos" },
-    { part: "CITATION", title: "Rótulos de fuentes" },
+    { part: "CITATION", title: "Rótulos bibliográficos" },
 ];
 
 function Lines({ piece, lines }: { piece: string; lines: PieceLine[] }) {
