@@ -165,13 +165,18 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     await page.getByText("Ese tramo ya no está en la pieza (se ha cortado o movido).").waitFor();
     await expectAccessible(page);
 
+    // What the rules propose doesn't take the place of what was paid for.
+    await button(page, "Proponer sin conexión").press("Enter");
+    await page.getByText("2 de ellas de la IA").waitFor();
     await button(page, "Aceptar todas las de este tipo").first().press("Enter");
     await page.getByText("Aceptada", { exact: true }).first().waitFor();
     await page.keyboard.press("Control+s");
     await expect
         .poll(async () => stressed(await stored()))
         .toEqual([
+            ["2015", 5.5],
             ["aleatorizado", 5.5],
+            ["25", 10.5],
             ["relativo", 10.5],
         ]);
     await page.close();

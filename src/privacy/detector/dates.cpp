@@ -38,8 +38,10 @@ const Rule* event_rule(std::string_view text, const Span& date)
     static const Pattern looked_up(R"( (?i) \b consultad[oa] (?: \s el )? :? \s $ )");
     if (long_ago.occurs_in(date.of(text)))
         return nullptr;
+    // "un recién nacido en París, en julio de 1921", "donación de sangre, sábado 15 de marzo"
+    static const Pattern newborn(R"( (?i) reci[eé]n \h nacid | donaci )");
     const std::string window = lower_before(text, date.start, 36);
-    if (contains_any(window, births) || abbreviated_birth.occurs_in(window) ||
+    if ((contains_any(window, births) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
         born_then.occurs_in(after(text, date.end, 12)))
         return &rules::BIRTH_DATE;
     const bool is_clinical =
@@ -72,7 +74,7 @@ void find_numeric(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( \b ( \d{1,2} ) (?: [/.-] ( \d{1,2} ) [/.-]
           | [/.\h-] (?i: ene | feb | mar | abr | may | jun | jul | ago | sep | set | oct | nov
-              | dic ) \.? [/.\h-] )
+              | dic ) \.? [/.\h-] | [/.-] (?: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) [/.-] )
           (?: \d{4} | \d{2} ) \b
         | \b (?: 19 | 20 ) \d{2} ( [-./] ) \d{2} \g3 \d{2} \b )");
     for (const Match& match : pattern.find_all(text)) {
@@ -131,8 +133,8 @@ void find_odd_births(std::string_view text, Matches& matches)
         R"( ) (?: \s del? \s (?: \d{4} | (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
         " ) )?+ \\b ) ");
     static const Pattern birthday(
-        R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \saños )?
-        (?: \s es )? \s (?: el \s )? $ )");
+        R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \s \d{1,3} )? (?: \saños )?
+        (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
     static const Pattern birth(R"( (?i) \b (?: nac | f\.?\h?n | n\. | dob\b | born | birth | cumpl ) )");
     for (const Match& match : find_around(text, pattern, birth.find_all(text), 40, 80))
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE ||

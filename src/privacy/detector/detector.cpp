@@ -100,6 +100,17 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
     });
 }
 
+// "4578 61 0932 1F61OR": what touches a number belongs to it.
+void take_in_rest_of_number(std::string_view text, Matches& matches)
+{
+    for (DetectorMatch& match : matches)
+        if (match.rule->category == PrivacyCategory::HEALTH_CARD_NUMBER ||
+            match.rule->category == PrivacyCategory::MEDICAL_RECORD_NUMBER)
+            while (match.span.end < text.size() &&
+                   std::isalnum(static_cast<unsigned char>(text[match.span.end])))
+                ++match.span.end;
+}
+
 // Paco "el Churrero"
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
@@ -179,6 +190,7 @@ Matches find_by_rules(const NameReader& reader)
          {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
         pass(reader.text, found);
     find_names(reader, found);
+    take_in_rest_of_number(reader.text, found);
     return found;
 }
 

@@ -80,7 +80,7 @@ TEST(Detector, WorkedExamples)
         {"Avda. de la Constitución, nº 12 B, 3º C", "ADDRESS_ES «Avda. de la Constitución, nº 12 B, 3º C»"},
         {"Calle 12 B", "ADDRESS_ES «Calle 12 B»"},
         {"Calle Mayor, n.º 5, 4.º D", "ADDRESS_ES «Calle Mayor, n.º 5, 4.º D»"},
-        {"Calle Mayor 5, 2º izq.", "ADDRESS_ES «Calle Mayor 5, 2º»"},
+        {"Calle Mayor 5, 2º izq.", "ADDRESS_ES «Calle Mayor 5, 2º izq»"},
         {"221 Baker Street, Apt 2", "ADDRESS_EN «221 Baker Street, Apt 2»"},
         {"código postal: 28001", "POSTCODE «código postal: 28001»"},
 
@@ -410,6 +410,30 @@ TEST(Detector, StopsTextsWithLabelledData)
         EXPECT_TRUE(std::ranges::any_of(detect(text), [](const DetectorMatch& match) {
             return match.severity() == PrivacySeverity::CRITICAL;
         })) << text;
+}
+
+TEST(Detector, ReadsAddressesInWhateverOrder)
+{
+    const struct {
+        std::string_view text;
+        std::string_view address;
+    } cases[] = {
+        {"La recogen en el portal 14 de la calle Estafeta.", "portal 14 de la calle Estafeta"},
+        {"Vive en el 4 de la plaza del Mercado, bajo derecha.", "4 de la plaza del Mercado, bajo derecha"},
+        {"vive en la calle de los curtidores en el número treinta y dos",
+         "calle de los curtidores en el número treinta y dos"},
+        {"Manuel Azaña 40, 5º 3ª", "Manuel Azaña 40, 5º 3ª"},
+        {"Kale Nagusia 27, 2. ezkerra", "Kale Nagusia 27, 2. ezkerra"},
+        {"Urb. Las Lomas, bloque 7, portal B, 1º D", "Urb. Las Lomas, bloque 7, portal B, 1º D"},
+        {"Bolívar 12-34 y Sucre, segundo piso", "Bolívar 12-34 y Sucre, segundo piso"},
+        {"Calle 127 Bis No. 19-63, apto 502", "Calle 127 Bis No. 19-63, apto 502"},
+        {"calle 62 #418 x 45 y 47", "calle 62 #418 x 45 y 47"},
+        {"Tablas: calle Mayor 12,5 y Apolo 13.", ""},
+        {"Me cuesta dormir 4 horas; en el camino vi 3 cosas.", ""},
+    };
+
+    for (const auto& [text, address] : cases)
+        EXPECT_EQ(found_in(text), address.empty() ? "" : fmt::format("ADDRESS_ES «{}»", address)) << text;
 }
 
 TEST(Detector, LeavesNumbersThatIdentifyNobody)

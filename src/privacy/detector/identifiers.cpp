@@ -292,7 +292,8 @@ void find_spread_dni(const Numbers& numbers, Matches& matches)
 
 void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 {
-    static const Pattern pattern(R"( (?<! [0-9-] ) \b \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
+    // Those that begin with 800 are telephones.
+    static const Pattern pattern(R"( (?<! [0-9-] ) \b (?! 800 ) \d{3} - \d{2} - \d{4} \b (?! [0-9-] ) )");
     for (const Match& match : numbers.find(pattern))
         matches.push_back({&rules::US_SSN, match[0]});
 }

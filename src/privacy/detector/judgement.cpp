@@ -48,6 +48,14 @@ std::string folded_token(std::string_view token)
     return token == "\n" ? "NL" : token == "\t" ? "TAB" : std::string(token);
 }
 
+// "En 1906": of who lived then everybody may speak. Not of who was born on "3/4/1948".
+bool is_past_year(std::string_view token, std::string_view before)
+{
+    static const WordList births("nacido nacida nacio naci nac nacimiento n de del / - . :");
+    return token.size() == 4 && "1100" <= token && token < "1960" &&
+           (token < "1900" || !births.contains(before));
+}
+
 std::string form_of(const NameWord& word)
 {
     std::string form(1, "Aaic"[static_cast<int>(word.shape)]);
@@ -134,8 +142,11 @@ Clues::Clues(std::string_view text, const Matches& found)
     tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = end_of_token(text, at);
-        if (text[at] != ' ' && text[at] != '\r')
-            tokens.push_back({at, folded_token(text.substr(at, end - at))});
+        if (text[at] != ' ' && text[at] != '\r') {
+            const std::string_view token = text.substr(at, end - at);
+            const bool is_past = is_past_year(token, tokens.empty() ? "" : tokens.back().word.text);
+            tokens.push_back({at, is_past ? "#past" : folded_token(token)});
+        }
         at = end;
     }
     for (const DetectorMatch& match : found)

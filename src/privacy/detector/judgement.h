@@ -164,6 +164,8 @@ void Clues::of(const Asked& asked, const Take& take) const
     take(Clue{"-1+1", before(1), after(1)});
     take(Clue{"-1form", before(1), asked.form});
     take(Clue{"form+1", asked.form, after(1)});
+    if (asked.question == Question::FIND)
+        take(Clue{"word", word(here), asked.form});
     if (asked.question == Question::NAME) {
         const std::string& name = word(here).text;
         take(Clue{"word", word(here), NOTHING});

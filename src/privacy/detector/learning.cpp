@@ -1,6 +1,7 @@
 #include "privacy/detector/learning.h"
 
 #include "privacy/detector/judgement.h"
+#include "privacy/detector/rules.h"
 
 #include <fmt/format.h>
 
@@ -53,8 +54,9 @@ std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& d
         return false;
     if (datum->kind == "?")
         return std::nullopt;
-    const bool is_name = datum->kind == "nombre";
-    return asked.question == Question::FIND || is_name == (asked.question == Question::NAME);
+    if (asked.question == Question::FIND)
+        return asked.form.text != rules::ADDRESS_JUDGED.name || datum->kind == "direccion";
+    return (datum->kind == "nombre") == (asked.question == Question::NAME);
 }
 
 Lesson prepare(const std::vector<MarkedText>& texts)

@@ -105,7 +105,8 @@ ReadText::ReadText(std::string_view source)
     bool is_tag = false;
     char32_t last = 0;
     const auto add = [&](char32_t character, std::string_view bytes, const Span& origin) {
-        is_tag = character == U'#' || (is_tag && text::is_word_character(character));
+        // "#MaríaLópez", "consulta_MaríaLópez.mp4"
+        is_tag = character == U'#' || character == U'_' || (is_tag && text::is_word_character(character));
         if (is_tag && text::is_upper_case(character) && text::is_letter(last) && !text::is_upper_case(last)) {
             text += ' ';
             origins.push_back(origin);

@@ -36,6 +36,7 @@ inline constexpr Rule PHONE_ES{"PHONE_ES", Category::PHONE, CRITICAL, 0.75, REGE
 inline constexpr Rule PHONE_ES_BARE{"PHONE_ES_SIN_FORMATO", Category::PHONE, MEDIUM, 0.5, REGEX};
 inline constexpr Rule PHONE_US{"PHONE_US", Category::PHONE, CRITICAL, 0.8, REGEX};
 inline constexpr Rule ADDRESS_ES{"ADDRESS_ES", Category::ADDRESS, CRITICAL, 0.8, REGEX};
+inline constexpr Rule ADDRESS_JUDGED{"ADDRESS_JUDGED", Category::ADDRESS, CRITICAL, 0.6, HEURISTIC};
 inline constexpr Rule ADDRESS_EN{"ADDRESS_EN", Category::ADDRESS, CRITICAL, 0.75, REGEX};
 inline constexpr Rule POSTCODE{"POSTCODE", Category::ADDRESS, MEDIUM, 0.7, REGEX};
 inline constexpr Rule BIRTH_DATE{"BIRTH_DATE", Category::AGE_OR_DATE, CRITICAL, 0.92, REGEX};

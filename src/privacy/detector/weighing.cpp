@@ -16,7 +16,8 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double LONE_NAME = -1.5;
-constexpr double FULL_NAME = -3;
+constexpr double FULL_NAME = -2.5;
+constexpr double LONE_ADDRESS = -2;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
@@ -28,11 +29,15 @@ constexpr double SURE_PASSAGE = 1;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
 constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
+constexpr double MOST_OF_PASSAGE_FOR_ADDRESS = 1;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
 constexpr double SURE_OWNER = 0;
+// "René Favaloro nació en La Plata el 12 de julio de 1923"
+constexpr double ANYBODYS_BIRTH = -2;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
 constexpr double SOME_PATIENT = -1;
+constexpr double SOME_HOME = -0.5;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -128,12 +133,18 @@ public:
                 return odds_of_name(match.span) + passage < LONE_NAME;
             if (match.rule == &rules::NAME_GIVEN_SURNAME)
                 return odds_of_name(match.span) + passage < FULL_NAME;
+            const auto odds = [&] { return judge(clues, asked_finds({match})).front(); };
+            if (match.rule == &rules::ADDRESS_JUDGED)
+                return odds() + std::min(passage, MOST_OF_PASSAGE_FOR_ADDRESS) < LONE_ADDRESS;
+            if (match.rule == &rules::BIRTH_DATE && match.is_doubted)
+                return true;
             const PrivacyCategory category = match.rule->category;
             const bool is_contact = category == PrivacyCategory::EMAIL ||
                                     category == PrivacyCategory::PHONE ||
                                     category == PrivacyCategory::ADDRESS;
             return is_contact && match.is_doubted && match.rule != &rules::PHONE_ES_LABELLED &&
-                   passage < SOME_PATIENT;
+                   (category == PrivacyCategory::ADDRESS ? odds() + passage < SOME_HOME
+                                                         : passage < SOME_PATIENT);
         });
         find_at.assign(text.size(), 0);
         for (std::size_t find = 0; find < found.size(); ++find)
@@ -231,13 +242,15 @@ private:
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
-            &rules::PHONE_INTL, &rules::PHONE_ES,  &rules::PHONE_US,           &rules::ADDRESS_ES,
-            &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
+            &rules::PHONE_INTL,     &rules::PHONE_ES,   &rules::PHONE_US,  &rules::ADDRESS_ES,
+            &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return NEVER;
         if (match.rule == &rules::PHONE_ES_LABELLED && !is_mobile(match))
             return follows_institution(text, match.span) ? SURE_FIND : NEVER;
+        if (match.rule == &rules::BIRTH_DATE)
+            return ANYBODYS_BIRTH;
         if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL)
             return SURE_OWNER;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
@@ -295,8 +308,10 @@ private:
 
 void weigh(const NameReader& reader, Matches& found)
 {
-    if (text::words(reader.text).size() < FEWEST_WORDS)
+    if (text::words(reader.text).size() < FEWEST_WORDS) {
+        std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::ADDRESS_JUDGED; });
         return;
+    }
     Weighing weighing(reader, found);
     weighing.doubt();
     weighing.drop_what_is_nobodys();

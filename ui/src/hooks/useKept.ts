@@ -4,15 +4,6 @@ import { create } from "zustand";
 
 const useAllKept = create<Record<string, unknown>>(() => ({}));
 
-type IsDue = (value: unknown) => boolean;
-const awaited = new Map<string, IsDue>();
-
-// Whether something is kept that the user has still to decide about. The program asks before it ends with it.
-export function hasUndecided() {
-    const kept = useAllKept.getState();
-    return [...awaited].some(([key, isDue]) => key in kept && isDue(kept[key]));
-}
-
 // By which it is found among all that is kept: that of the view that it began in, which may be left before its work ends.
 export function useKeptName(name: string) {
     const { pathname } = useLocation();
@@ -24,10 +15,9 @@ export const keptValue = (name: string) => useAllKept.getState()[name];
 
 // State that a view finds again when the user comes back to it: what was selected, which panels were open, an answer
 // that came while the user was elsewhere. It ends with the program.
-export function useKept<Value>(name: string, initial: Value, isDue?: (value: Value) => boolean) {
+export function useKept<Value>(name: string, initial: Value) {
     const [first] = useState(() => initial);
     const key = useKeptName(name);
-    if (isDue) awaited.set(key, isDue as IsDue);
     const value = useAllKept((kept) => (key in kept ? (kept[key] as Value) : first));
     const change = useCallback(
         (next: Value | ((value: Value) => Value)) =>

@@ -46,10 +46,12 @@ export function SplitPane({
     const isRow = side === "left" || side === "right";
     const isFirst = side === "left" || side === "top";
     const rest = useRef<HTMLDivElement>(null);
-    const wasOpen = useRef(isOpen);
+    // Only who was in the pane has to be led out of it.
+    const isInPane = useRef(false);
     useLayoutEffect(() => {
-        if (wasOpen.current && !isOpen) catchFocus(rest.current);
-        wasOpen.current = isOpen;
+        if (isOpen || !isInPane.current) return;
+        isInPane.current = false;
+        catchFocus(rest.current);
     }, [isOpen]);
 
     function change(wanted: number) {
@@ -91,7 +93,17 @@ export function SplitPane({
     ];
     if (isOpen)
         parts.push(
-            <div key="pane" className="vm-split__pane">
+            // biome-ignore lint/a11y/noStaticElementInteractions: what is inside takes the focus
+            <div
+                key="pane"
+                className="vm-split__pane"
+                onFocus={() => {
+                    isInPane.current = true;
+                }}
+                onBlur={() => {
+                    isInPane.current = false;
+                }}
+            >
                 {pane}
             </div>,
         );

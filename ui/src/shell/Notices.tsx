@@ -103,7 +103,9 @@ function List({ label, className, items }: { label: string; className: string; i
 export function Notices() {
     const items = useNotices((state) => state.items);
     const root = useOverlayRoot();
-    const lasting = <List label="Avisos" className="vm-notices" items={items.filter(({ stays }) => stays)} />;
+    // There is room for a few. What has just been told is among them.
+    const staying = items.filter(({ stays }) => stays).reverse();
+    const lasting = <List label="Avisos" className="vm-notices" items={staying} />;
     return (
         <>
             {createPortal(

@@ -5,8 +5,8 @@ import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAiRequest } from "../../hooks/useAiRequest";
 import { useForm } from "../../hooks/useForm";
-import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useProposed } from "../../hooks/useProposed";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Disclosure } from "../../kit/Disclosure";
@@ -23,7 +23,8 @@ const LONGEST_WINDOW = 3650;
 
 // As the user has it on the screen.
 type Search = { query: string; days: string };
-type Trial = { of: Search; result: StrategyCheckResult };
+// Whether it was saved after it had been tried.
+type Trial = { of: Search; result: StrategyCheckResult; isSaved?: boolean };
 
 const searchOf = ({ strategy }: StrategyView): Search => ({
     query: strategy.query,
@@ -44,8 +45,8 @@ const changesOf = (now: Search, stored: Search) => ({
     recency_days: now.days.trim() === stored.days.trim() ? undefined : Number(now.days),
 });
 
-function TrialResult({ provider, result }: { provider: string; result: StrategyCheckResult }) {
-    const { outcome, total, message, warnings, translation, checked_at: at } = result;
+function TrialResult({ provider, trial }: { provider: string; trial: Trial }) {
+    const { outcome, total, message, warnings, translation, checked_at: at } = trial.result;
     return (
         <div className="strategy__trial" role="status">
             {outcome === "OK" ? (
@@ -53,7 +54,8 @@ function TrialResult({ provider, result }: { provider: string; result: StrategyC
                     <strong>
                         {provider} encuentra {count(total ?? 0, "resultado", "resultados")}
                     </strong>{" "}
-                    con esta consulta ({formatDate(at, { time: true })}). No se ha guardado nada.
+                    con esta consulta ({formatDate(at, { time: true })}).{" "}
+                    {!trial.isSaved && "No se ha guardado nada."}
                 </p>
             ) : (
                 <p>
@@ -147,7 +149,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
     const isChanged = !isSameSearch(search, stored);
 
     const [trial, setTrial] = useState<Trial | null>(null);
-    const [proposal, setProposal] = useKept<StrategyAiProposal | null>(`propuesta ${id}`, null, Boolean);
+    const [proposal, setProposal] = useProposed<StrategyAiProposal | null>(`propuesta ${id}`, null, Boolean);
     const availability = useMethod("library.strategy_ai_availability", {}, { changes: ["ai_provider"] });
     const routes = useTaskRoutes();
     const route = routes.data?.find(({ task }) => task === "TOPIC_ANALYSIS");
@@ -155,6 +157,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
 
     const save = useAction(async () => {
         await form.save();
+        setTrial((tried) => tried && { ...tried, isSaved: true });
         notify.ok("Estrategia guardada", "Se usará tal cual la ves en la próxima búsqueda.");
     });
     const check = useAction(async () => {
@@ -197,9 +200,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     Hoy se envía: <span className="mono strategy__query">{view.resolved_query}</span>
                 </p>
             )}
-            {trial && isSameSearch(trial.of, search) && (
-                <TrialResult provider={provider} result={trial.result} />
-            )}
+            {trial && isSameSearch(trial.of, search) && <TrialResult provider={provider} trial={trial} />}
             <div className="strategy__actions">
                 <Input
                     label="Ventana (días)"

@@ -3,6 +3,7 @@ import type { Script } from "../../api/contracts";
 import { isSame } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
+import { useProposed } from "../../hooks/useProposed";
 import type { Desk } from "./desk";
 import { type Answer, useScriptAi } from "./useScriptAi";
 
@@ -19,7 +20,7 @@ export function useRewriting(
 ) {
     const { script, sheet } = desk;
     const ai = useScriptAi("REWRITE", desk);
-    const [proposals, setProposals] = useKept<Record<string, Rewrite>>(
+    const [proposals, setProposals] = useProposed<Record<string, Rewrite>>(
         `reescrituras ${script.id}`,
         {},
         (all) => Object.keys(all).length > 0,

@@ -14,7 +14,8 @@ export function Alerts({ view: { offline_mode: isOffline, alerts, areas }, onUse
     const pending = areas.filter(({ mesh_status: status }) => status === "PENDING");
     if (!isOffline && alerts.length === 0 && pending.length === 0) return null;
     return (
-        <div className="novedades-alerts">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: in a small window it scrolls, with the keys too
+        <section className="novedades-alerts" aria-label="Estado de las consultas" tabIndex={0}>
             {isOffline && (
                 <Notice
                     tone="warn"
@@ -50,6 +51,6 @@ export function Alerts({ view: { offline_mode: isOffline, alerts, areas }, onUse
                     body={`${pending.map(({ label }) => `«${label}»`).join(", ")}: se busca solo por palabras clave. Cuando tengas conexión, resuélvelo en la pestaña «Mis áreas».`}
                 />
             )}
-        </div>
+        </section>
     );
 }

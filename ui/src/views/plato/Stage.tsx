@@ -75,7 +75,8 @@ export function Stage({ session, isPreparing, children }: Props) {
         );
     }
     return (
-        <div className="plato-begin">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: in a small window it scrolls, with the keys too
+        <section className="plato-begin" aria-label="Cómo se empieza" tabIndex={0}>
             <Icon name="camera" size={28} />
             <h2>Prepara la toma</h2>
             <ol>
@@ -86,6 +87,6 @@ export function Stage({ session, isPreparing, children }: Props) {
             <p className="muted">
                 La grabación se guarda por tramos de 2 segundos: si algo falla, se recupera lo grabado.
             </p>
-        </div>
+        </section>
     );
 }

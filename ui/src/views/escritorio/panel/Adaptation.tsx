@@ -7,6 +7,7 @@ import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useProposed } from "../../../hooks/useProposed";
 import { Button, IconButton } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { Icon } from "../../../kit/Icon";
@@ -182,7 +183,7 @@ export function Adaptation() {
     const specs = useMethod("editorial.platform_specs", {}, { changes: [], isFleeting: true });
     const [platform, setPlatform] = useKept("plataforma", "linkedin");
     const [adapted, setAdapted] = useKept<Made<PlatformAdaptation> | null>(`adaptado ${script.id}`, null);
-    const [proposal, setProposal] = useKept<Made<Answer<"ADAPTATION">> | null>(
+    const [proposal, setProposal] = useProposed<Made<Answer<"ADAPTATION">> | null>(
         `redactado ${platform} ${script.id}`,
         null,
         Boolean,

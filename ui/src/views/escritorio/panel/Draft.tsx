@@ -1,6 +1,7 @@
 import type { DraftBlock } from "../../../api/contracts";
 import { UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
 import { useKept } from "../../../hooks/useKept";
+import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
 import { focusNextEntry } from "../../../kit/focus";
@@ -21,7 +22,7 @@ export function AssistedDraft() {
     const blocks = script.scenes.flatMap((scene) => scene.blocks);
     const sources = [...new Set(blocks.flatMap(({ source_ids: ids }) => ids))];
     const [typed, setTyped] = useKept<string | null>(`notas ${script.id}`, null);
-    const [proposals, setProposals] = useKept<Proposals>(
+    const [proposals, setProposals] = useProposed<Proposals>(
         `borrador ${script.id}`,
         { blocks: [], figures: [] },
         ({ blocks }) => blocks.length > 0,

@@ -3,7 +3,7 @@ import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useAiRequest } from "../../../hooks/useAiRequest";
-import { useKept } from "../../../hooks/useKept";
+import { useProposed } from "../../../hooks/useProposed";
 import { whileWanted } from "../../../hooks/whileWanted";
 import { count } from "../../../kit/format";
 import { say } from "../../../kit/say";
@@ -36,12 +36,23 @@ const nothing: Proposed = {
     accepted: [],
 };
 
+// Of what an AI was paid for.
+function undecidedOf({ result, earlier, rejected, accepted }: Proposed) {
+    const decided = [...rejected, ...accepted.flatMap(({ ids }) => ids)];
+    const paid = result?.mode === "AI" ? result.proposals : [];
+    return [...paid, ...earlier].filter(({ id }) => !decided.includes(id));
+}
+
 const amount = (proposals: number) => count(proposals, "propuesta", "propuestas");
 
 // What the assistant has proposed for the open list, and what the user has decided.
 export function useAssistant(open: OpenList) {
     const { id } = open.list;
-    const [proposed, change] = useKept(`asistente ${id}`, nothing);
+    const [proposed, change] = useProposed(
+        `asistente ${id}`,
+        nothing,
+        (last) => undecidedOf(last).length > 0,
+    );
     const { work, rejected, accepted } = proposed;
     const done = accepted.filter(({ step }) => !open.isUndone(step));
 
@@ -55,9 +66,7 @@ export function useAssistant(open: OpenList) {
             const answer = await whileWanted(started.stop.signal, ask(started.stop.signal));
             if (!answer) return;
             change((last) => {
-                const decided = [...last.rejected, ...last.accepted.flatMap(({ ids }) => ids)];
-                const paid = last.result?.mode === "AI" ? last.result.proposals : [];
-                const earlier = [...paid, ...last.earlier].filter(({ id }) => !decided.includes(id));
+                const earlier = undecidedOf(last);
                 return { ...last, result: answer, earlier, rejected: [], accepted: [] };
             });
             say(amount(answer.proposals.length));

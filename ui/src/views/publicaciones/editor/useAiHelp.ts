@@ -6,6 +6,7 @@ import { dismissNotice, notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useProposed } from "../../../hooks/useProposed";
 
 export function useAiStatus() {
     return useMethod("editorial.publication_ai_status", {}, { changes: ["connection", "ai_provider"] }).data;
@@ -24,7 +25,11 @@ export type Proposal = Exclude<PublicationAiResult, { type: "HOOKS" }>;
 export function useAiHelp(id: string, flush: () => Promise<void>, written: () => unknown) {
     const status = useAiStatus();
     const [instruction] = useInstruction(id);
-    const [proposals, setProposals] = useKept<Proposal[]>(`propuestas ${id}`, [], ({ length }) => length > 0);
+    const [proposals, setProposals] = useProposed<Proposal[]>(
+        `propuestas ${id}`,
+        [],
+        ({ length }) => length > 0,
+    );
     const [openings, setOpenings] = useKept<HookScore[]>(`aperturas de la IA ${id}`, []);
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
