@@ -45,15 +45,17 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
     let note = row.querySelector<HTMLElement>(":scope > [data-row-note]");
     if (!control || (!note && control.hasAttribute("aria-describedby"))) return;
     if (!note) {
-        note = document.createElement("p");
+        note = document.createElement("span");
         note.id = `vm-row-${++lastNote}`;
-        note.hidden = true;
+        // The program's window describes nothing by what isn't drawn.
+        note.className = "sr-only";
+        note.ariaHidden = "true";
         note.dataset.rowNote = "";
         row.append(note);
     }
     const rest = spokenText(row, "a, button, input, label, section, select, textarea");
     const text = `${rest} ${place} de ${all}`.trim();
-    if (note.textContent !== text) note.textContent = text;
+    if (note.ariaLabel !== text) note.ariaLabel = text;
     if (control.getAttribute("aria-describedby") !== note.id)
         control.setAttribute("aria-describedby", note.id);
 }
