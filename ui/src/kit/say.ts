@@ -97,9 +97,10 @@ function textOf(element: Element, without: string): string {
 const ended = (text: string) => text.trim().replace(/[^.,:;!?…]$/u, "$&.");
 
 // By the time that a field's error is told, another field may have the focus.
-function subjectOf({ id }: Element) {
-    const field = document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
-    const label = id && field?.labels?.[0]?.textContent;
+function subjectOf(region: Element) {
+    const id = region.querySelector("[id]")?.id;
+    const field = id && document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
+    const label = field ? field.labels?.[0]?.textContent : null;
     return label ? `${label}: ` : "";
 }
 
