@@ -86,7 +86,7 @@ function textOf(element: Element, without: string): string {
         if (!(part instanceof HTMLElement) || part.matches(without)) continue;
         const inner = textOf(part, without);
         if (!inner.trim()) text += inner;
-        else if (part.matches("button")) text = `${ended(text)} Botón «${inner.trim()}». `;
+        else if (part.matches("button:not([role=row] *)")) text = `${ended(text)} Botón «${inner.trim()}». `;
         else if (part.matches("b, strong, em, i, mark, a")) text += inner;
         else if (part.matches("span, small, time, code")) text += ` ${inner} `;
         else text = `${ended(text)} ${ended(inner)} `;
