@@ -332,6 +332,9 @@ private:
         if (has_role(at, ORDINAL)) {
             if (has_role(at + 1, UNIT))
                 return side(at + 2);
+            // "segundo b", but not "segundo y …"
+            if (is_letter(at + 1) && !has_role(at + 1, PARTICLE) && !is_word(at + 1, "o"))
+                return at + 2;
             return side(at + 1) > at + 1 ? side(at + 1) : at;
         }
         if (is_behind && has_role(at, LONE_FLOOR))
@@ -403,10 +406,12 @@ private:
     {
         constexpr std::size_t MOST_WORDS = 5;
         std::size_t end = at;
-        while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && house(end) == end &&
-               unit(end) == end)
+        const auto has_number = [&](std::size_t next) {
+            return house(next) > next || unit(next) > next || floor(next, false) > next;
+        };
+        while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && !has_number(end))
             ++end;
-        return end > at && (house(end) > end || unit(end) > end) ? end : at;
+        return end > at && has_number(end) ? end : at;
     }
 
     struct Told {
