@@ -372,6 +372,27 @@ test("stores the last letters too when it is closed at once", async () => {
     await backend.stop();
 });
 
+test("a page that is busy gets the letters before the click that came after them", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "orden") });
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        const { dataset } = document.documentElement;
+        dataset.heard = "";
+        for (const type of ["keydown", "pointerdown"])
+            window.addEventListener(type, (event) => {
+                dataset.heard += event instanceof KeyboardEvent ? event.key : " clic";
+            });
+        setTimeout(() => {
+            const end = Date.now() + 1_000;
+            while (Date.now() < end);
+        });
+    });
+    await desktop.press("1 2 3 4");
+    await desktop.click();
+    await expect.poll(() => desktop.run(() => document.documentElement.dataset.heard)).toBe("1234 clic");
+    expect(await desktop.close()).toBe(0);
+});
+
 test("Ctrl and + enlarge the window, which stays so and then shows no more than the icons of its sections", async () => {
     const environment = { DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "grande") };
     let desktop = new Desktop(environment);
