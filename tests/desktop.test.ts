@@ -201,7 +201,7 @@ test("a field undoes its own letters, and Escape closes what was opened last", a
     await page.press("Control+y Tab Tab Tab Return");
     expect((await focused())[0]).toMatch(/^\d+ \p{L}+ \d+$/u);
     await page.press("Escape");
-    expect((await focused())[0]).toBe("Elegir en el calendario");
+    expect((await focused())[0]).toContain("Elegir en el calendario");
     await page.press("Escape");
     await expect.poll(() => page.run(() => document.querySelectorAll("dialog[open]").length)).toBe(0);
     await page.close();

@@ -56,6 +56,7 @@ bool is_of_office(std::string_view address)
         | comunicaci | soporte | farmacia | urgencias | consulta | hola\b | buzon | registro | calidad
         | biblioteca | investiga | comite | ceic? | ensayos | inscrip | cursos? | reservas | sac\b | oficina
         | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | selecci | empleo | bolsa | correo | web | marketing | eventos
+        | taller | gu[ií]as?\b | equipo | podcast | bolet[ií]n | newsletter | redaccion | suscrip | ventas | pedidos
         | [^@]* secretar )
         # Who writes from there works there.
         | @ \S* (?: hospital | salud | sanidad | clinic | medic | farma | \b uni(?:v|\p{L}*\.) | \.edu | fundacion | asociacion | sociedad

@@ -17,7 +17,7 @@ const NAMED_BY_TEXT = "a, button";
 // All that is named or described by a text in here.
 function namedBy(place: Element) {
     const found: (Element | null | undefined)[] = [
-        place.closest(NAMED_BY_TEXT),
+        place.closest(`${NAMED_BY_TEXT}, h1, h2, h3`),
         place.closest("label")?.control,
     ];
     let around: Element | null = place;

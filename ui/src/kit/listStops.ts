@@ -36,6 +36,8 @@ export function stopAmong(rows: HTMLElement[], last: HTMLElement | null | undefi
     return full.find((row) => row === last) ?? full.find(isChosen) ?? full[0];
 }
 
+// In letters. Who wants to read on does so in the row.
+const LONGEST = 200;
 let lastNote = 0;
 
 // Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how far
@@ -54,7 +56,8 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
         row.append(note);
     }
     const rest = spokenText(row, "a, button, input, label, section, select, textarea");
-    const text = `${rest} ${place} de ${all}`.trim();
+    const short = rest.length > LONGEST ? `${rest.slice(0, LONGEST).trimEnd()}…` : rest;
+    const text = `${short} ${place} de ${all}`.trim();
     if (note.ariaLabel !== text) note.ariaLabel = text;
     if (control.getAttribute("aria-describedby") !== note.id)
         control.setAttribute("aria-describedby", note.id);

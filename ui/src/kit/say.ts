@@ -86,7 +86,7 @@ function textOf(element: Element, without: string): string {
         if (!(part instanceof HTMLElement) || part.matches(without)) continue;
         const inner = textOf(part, without);
         if (!inner.trim()) text += inner;
-        else if (part.matches("button")) text = `${ended(text)} Botón «${inner.trim()}». `;
+        else if (part.matches("button:not([role=row] *)")) text = `${ended(text)} Botón «${inner.trim()}». `;
         else if (part.matches("b, strong, em, i, mark, a")) text += inner;
         else if (part.matches("span, small, time, code")) text += ` ${inner} `;
         else text = `${ended(text)} ${ended(inner)} `;
@@ -97,9 +97,10 @@ function textOf(element: Element, without: string): string {
 const ended = (text: string) => text.trim().replace(/[^.,:;!?…]$/u, "$&.");
 
 // By the time that a field's error is told, another field may have the focus.
-function subjectOf({ id }: Element) {
-    const field = document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
-    const label = id && field?.labels?.[0]?.textContent;
+function subjectOf(region: Element) {
+    const id = region.querySelector("[id]")?.id;
+    const field = id && document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
+    const label = field ? field.labels?.[0]?.textContent : null;
     return label ? `${label}: ` : "";
 }
 
