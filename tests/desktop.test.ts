@@ -201,7 +201,7 @@ test("a field undoes its own letters, and Escape closes what was opened last", a
     await page.press("Control+y Tab Tab Tab Return");
     expect((await focused())[0]).toMatch(/^\d+ \p{L}+ \d+$/u);
     await page.press("Escape");
-    expect((await focused())[0]).toBe("Elegir en el calendario");
+    expect((await focused())[0]).toContain("Elegir en el calendario");
     await page.press("Escape");
     await expect.poll(() => page.run(() => document.querySelectorAll("dialog[open]").length)).toBe(0);
     await page.close();
@@ -370,6 +370,27 @@ test("stores the last letters too when it is closed at once", async () => {
     backend = await Backend.start({ dataDir });
     expect((await backend.call("store.script", { id })).scenes[0].blocks[0].text).toBe("con prisa");
     await backend.stop();
+});
+
+test("a page that is busy gets the letters before the click that came after them", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "orden") });
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        const { dataset } = document.documentElement;
+        dataset.heard = "";
+        for (const type of ["keydown", "pointerdown"])
+            window.addEventListener(type, (event) => {
+                dataset.heard += event instanceof KeyboardEvent ? event.key : " clic";
+            });
+        setTimeout(() => {
+            const end = Date.now() + 1_000;
+            while (Date.now() < end);
+        });
+    });
+    await desktop.press("1 2 3 4");
+    await desktop.click();
+    await expect.poll(() => desktop.run(() => document.documentElement.dataset.heard)).toBe("1234 clic");
+    expect(await desktop.close()).toBe(0);
 });
 
 test("Ctrl and + enlarge the window, which stays so and then shows no more than the icons of its sections", async () => {

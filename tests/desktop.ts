@@ -79,6 +79,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // In the upper left corner.
+    async click() {
+        this.order("click");
+        await this.answer();
+    }
+
     // Answers the file dialog that opens next.
     choose(path: string) {
         this.order("choose", path);

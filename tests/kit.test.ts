@@ -180,7 +180,7 @@ test("a row says what it is and where it stands", async () => {
     await press("ArrowDown");
     const description = await page.evaluate(() => {
         const id = document.activeElement?.getAttribute("aria-describedby") ?? "";
-        return document.getElementById(id)?.textContent;
+        return document.getElementById(id)?.ariaLabel;
     });
     expect(description).toMatch(/^2 de \d+$/);
     await page.getByRole("grid", { name: "Fuentes" }).press("ArrowDown");

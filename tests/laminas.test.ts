@@ -342,4 +342,19 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     await page.unroute("**/rpc/**");
     await dialog.getByRole("button", { name: "Reintentar" }).press("Enter");
     await start.waitFor();
+
+    // A source that the library no longer has is no failure: the deck may leave without it.
+    await press("Escape");
+    const deck = await backend.call("slides.deck_get", { id });
+    const [{ content }] = deck.slides[0].elements;
+    deck.slides[0].elements[0].content = {
+        ...(content as Extract<typeof content, { type: "TITLE" }>),
+        type: "QUOTE",
+        attribution: "",
+        source_id: "perdida",
+    };
+    await backend.call("slides.deck_save", { deck });
+    await button("Exportar").press("Enter");
+    await dialog.getByText("Se cita una fuente que ya no está en tu biblioteca").waitFor();
+    await start.waitFor();
 });

@@ -155,6 +155,23 @@ void press(const std::string& keys)
         [](gpointer names) { delete static_cast<std::shared_ptr<std::istringstream>*>(names); });
 }
 
+// In the upper left corner.
+void click()
+{
+    GtkWidget* page = GTK_WIDGET(find_page());
+    GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(page));
+    for (const GdkEventType type : {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+        g_autoptr(GdkEvent) event = gdk_event_new(type);
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
+        event->button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+        event->button.x = event->button.y = 1;
+        event->button.button = GDK_BUTTON_PRIMARY;
+        gdk_event_set_device(event, gdk_seat_get_pointer(seat));
+        gtk_main_do_event(event);
+    }
+    answer("clicked");
+}
+
 void obey(const std::string& order, const std::string& text)
 {
     if (order == "run")
@@ -165,6 +182,8 @@ void obey(const std::string& order, const std::string& text)
         repeat(cancel);
     else if (order == "press")
         press(text);
+    else if (order == "click")
+        click();
     else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }

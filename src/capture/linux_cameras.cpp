@@ -162,7 +162,8 @@ std::vector<Capability> LinuxCameras::capabilities() const
     return {{.id = "capture.camera",
              .label = "Cámara",
              .availability = Availability::UNTESTED,
-             .note = "Implementado con Video4Linux y sin probar con una cámara real.",
+             .note = "Graba con las cámaras que reconoce tu sistema. Esta versión no se ha probado con una "
+                     "cámara real.",
              .implementation = "ffmpeg v4l2"}};
 }
 

@@ -32,7 +32,8 @@ ScreenSize size_of(const std::string& display)
     if (sides.size() != 2 || !width || !height)
         throw AppError(ErrorCode::DEVICE_UNAVAILABLE, "No se puede ver la pantalla de este equipo.")
             .with_detail(answer ? answer->errors : display)
-            .with_recovery("Comprueba que la sesión de escritorio usa Xorg y vuelve a elegir la pantalla.");
+            .with_recovery(
+                "Cierra la sesión de tu escritorio, vuelve a entrar y elige de nuevo la pantalla.");
     return {*width, *height};
 }
 
@@ -65,21 +66,22 @@ AppError outside_the_screen()
 
 std::vector<Capability> LinuxScreen::capabilities() const
 {
-    Capability screen = {.id = "capture.screen",
-                         .label = "Pantalla",
-                         .availability = Availability::AVAILABLE,
-                         .note = "Todo el escritorio o una región. Probado con una pantalla virtual de Xorg.",
-                         .implementation = "ffmpeg x11grab"};
+    Capability screen = {
+        .id = "capture.screen",
+        .label = "Pantalla",
+        .availability = Availability::AVAILABLE,
+        .note = "Todo el escritorio o una región. Esta versión solo se ha probado con una pantalla virtual.",
+        .implementation = "ffmpeg x11grab"};
     if (variable("DISPLAY").empty()) {
         screen.availability = Availability::MISSING_REQUIREMENT;
         screen.note = "Para grabar la pantalla hace falta una sesión de escritorio.";
     }
-    const Capability window = {.id = "capture.window",
-                               .label = "Ventana concreta",
-                               .availability = Availability::UNSUPPORTED,
-                               .note =
-                                   "Con Xorg no se graban ventanas sueltas. Usa una región del escritorio.",
-                               .implementation = "ffmpeg x11grab"};
+    const Capability window = {
+        .id = "capture.window",
+        .label = "Ventana concreta",
+        .availability = Availability::UNSUPPORTED,
+        .note = "Tu escritorio no permite grabar una sola ventana. Graba la región en la que está.",
+        .implementation = "ffmpeg x11grab"};
     const Capability clicks = {.id = "capture.clicks",
                                .label = "Metadatos de clic",
                                .availability = Availability::UNSUPPORTED,

@@ -63,18 +63,21 @@ std::vector<Capability> LinuxSound::capabilities() const
 {
     const bool is_there = has_sound_server();
     const auto capability = [&](std::string id, std::string label, std::string note) {
-        return Capability{
-            .id = std::move(id),
-            .label = std::move(label),
-            .availability = is_there ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
-            .note = is_there ? std::move(note)
-                             : "No se ha encontrado PulseAudio ni PipeWire, necesarios para grabar sonido.",
-            .implementation = "ffmpeg pulse"};
+        return Capability{.id = std::move(id),
+                          .label = std::move(label),
+                          .availability =
+                              is_there ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
+                          .note = is_there ? std::move(note)
+                                           : "El servicio de sonido del sistema (PulseAudio o PipeWire) no "
+                                             "está en marcha, y sin él no se graba sonido.",
+                          .implementation = "ffmpeg pulse"};
     };
     return {capability("capture.microphone", "Micrófono",
-                       "Probado con fuentes virtuales de PulseAudio y sin probar con un micrófono real."),
+                       "Graba con los micrófonos que reconoce tu sistema. Esta versión no se ha probado con "
+                       "un micrófono real."),
             capability("capture.system_audio", "Audio del sistema",
-                       "Probado con una salida virtual de PulseAudio y sin probar con una tarjeta real.")};
+                       "Graba lo que suena en el equipo. Esta versión no se ha probado con una tarjeta de "
+                       "sonido real.")};
 }
 
 std::vector<CaptureDevice> LinuxSound::devices(DeviceKind kind) const

@@ -1,6 +1,7 @@
 // The window on desktops with GTK.
 #include "desktop/window.h"
 
+#include "desktop/input_order.h"
 #include "page/page.h"
 
 #include <fmt/format.h>
@@ -282,6 +283,7 @@ struct Window::Parts {
     Handlers handlers;
     GtkWindow* window = nullptr;
     WebKitWebView* view = nullptr;
+    InputOrder input;
     // Whether the page has got so far as to ask for something.
     bool page_works = false;
     bool waits_for_consent = false;
@@ -294,7 +296,6 @@ struct Window::Parts {
     void make_view();
     void make_window();
     void ask_to_leave();
-    void end_typing() const;
     void ask(const char* questions);
     void leave_page() const;
 
@@ -367,6 +368,7 @@ void Window::Parts::make_view()
     if (!has_graphics_card())
         webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
                                                          WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    input.watch(view);
     g_signal_connect(view, "context-menu", G_CALLBACK(trim_context_menu), nullptr);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
@@ -397,7 +399,7 @@ void Window::Parts::ask_to_leave()
     // Who tries again has a page that doesn't answer.
     if (std::exchange(waits_for_consent, true))
         return handlers.on_close_wanted();
-    end_typing();
+    end_typing(view);
     const auto take_answer = [](GObject* view, GAsyncResult* result, gpointer data) {
         auto* parts = static_cast<Parts*>(data);
         g_autoptr(JSCValue) answer =
@@ -411,19 +413,6 @@ void Window::Parts::ask_to_leave()
     };
     webkit_web_view_call_async_javascript_function(view, QUESTIONS_BEFORE_LEAVING, -1, nullptr, nullptr,
                                                    nullptr, nullptr, take_answer, this);
-}
-
-// The view hands a key on only once the page is done with the last one, and a script overtakes them all. What
-// was typed just before is therefore there when this key has come, which nobody presses.
-void Window::Parts::end_typing() const
-{
-    GtkWidget* widget = GTK_WIDGET(view);
-    GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(widget));
-    g_autoptr(GdkEvent) key = gdk_event_new(GDK_KEY_PRESS);
-    key->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(widget)));
-    key->key.keyval = GDK_KEY_F20;
-    gdk_event_set_device(key, gdk_seat_get_keyboard(seat));
-    gtk_widget_event(widget, key);
 }
 
 void Window::Parts::ask(const char* questions)

@@ -47,13 +47,13 @@ std::uint16_t roles_of(const std::string& word)
         constexpr std::pair<Role, std::string_view> LISTS[] = {
             {STREET,
              R"(calle cl cll avenida avda avd av plaza pza plazuela plazoleta carretera ctra ronda travesia
-                glorieta rambla pasaje pje psje passatge bulevar boulevard bv blv blvd bvar carrer rua praza placa passeig pg
+                glorieta rambla pasaje pje psje passatge bulevar boulevard bv blv blvd bvar carrer rua praza passeig pg
                 avinguda travessera callejon calleja callejuela costanilla urbanizacion urb barriada barrio bda caserio
                 poligono carrera cra kra kr cr transversal transv trv tv diagonal diag dg autopista privada jr jiron circular
                 cdla ciudadela colonia col cerrada calzada calz andador retorno circuito prolongacion prol
                 fraccionamiento fracc alameda malecon cami)"},
             {PERHAPS_STREET,
-             R"(paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
+             R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
                 poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
                 cortijada parroquia cooperativa condominio via senda zona corredera torre quinta)"},
             {UNIT,
@@ -332,6 +332,9 @@ private:
         if (has_role(at, ORDINAL)) {
             if (has_role(at + 1, UNIT))
                 return side(at + 2);
+            // "segundo b", but not "segundo y …"
+            if (is_letter(at + 1) && !has_role(at + 1, PARTICLE) && !is_word(at + 1, "o"))
+                return at + 2;
             return side(at + 1) > at + 1 ? side(at + 1) : at;
         }
         if (is_behind && has_role(at, LONE_FLOOR))
@@ -403,10 +406,12 @@ private:
     {
         constexpr std::size_t MOST_WORDS = 5;
         std::size_t end = at;
-        while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && house(end) == end &&
-               unit(end) == end)
+        const auto has_number = [&](std::size_t next) {
+            return house(next) > next || unit(next) > next || floor(next, false) > next;
+        };
+        while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && !has_number(end))
             ++end;
-        return end > at && (house(end) > end || unit(end) > end) ? end : at;
+        return end > at && has_number(end) ? end : at;
     }
 
     struct Told {

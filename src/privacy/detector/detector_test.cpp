@@ -317,6 +317,7 @@ TEST(Detector, CallsNoWolf)
              "Consultado el 04/02/2024",
              "La NOM-004-SSA3-2012 dice qué debe llevar el expediente clínico en México y cuánto se guarda.",
              "Avisa a la agencia de medicamentos: 91 822 59 97.",
+             "La línea es gratis, llama al 0800-222-5462.",
              "Ensayo\nPersonas\nRiesgo\nA\n12 000\n0,92\nRiesgo de infarto frente a placebo",
          })
         for (const DetectorMatch& match : detect(text))

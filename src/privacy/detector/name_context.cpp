@@ -145,15 +145,19 @@ bool is_told_as_patient(std::string_view text, const Span& name)
             | cardio\p{L}+ )? | electro\p{L}+ | espirometr[ií]a
         | (?: colono | gastro | endo | bronco | cisto | colpo | artro | fibro ) scopia | biopsia
             | mamograf[ií]a | citolog[ií]a | densitometr[ií]a | gammagraf[ií]a | resonancia | radiograf[ií]a
-            | anal[ií]tica )
+            | anal[ií]tica
+            | tomograf[ií]a | angiograf[ií]a | esc[aá]ner | cultivo | papanicolau? | pr[oó]tesis | marcapasos | f[eé]rula | escayola | yeso
+            | herida | cicatriz | sutura | hernia )
         (?: \ (?: de | del | (?-i: [\p{Ll}\d] ) [\p{L}\d]* ) ){0,4} (?: [.:,]? \h | \h de \h ) $ )");
     static const Pattern after_name(
         R"( (?i) ^ \.? [\s,(]* (?: paciente | (?: var[oó]n | mujer | hombre | masculino
             | femenin[oa] ) \ de\ \d | ingresad[oa] | nacid[oa] | gestante | embarazada | hab\.? \s? \d
-        | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) ) )");
+        | (?: de\ )? \d{1,3} \s (?: años | a\. | meses ) )
+        # "Chelo, de Bueu, mariscadora, 58 años", "Marga, 41."
+        | ^ (?: , \h [^,.;:\d\n]{2,24} ){1,2}+ , \h \d{1,3} \h años | ^ , \h [2-9]\d (?= \. \s | , \h ) )");
     return before_name.occurs_in(before(text, name.start, 48)) ||
            examination.occurs_in(before(text, name.start, 48)) ||
-           after_name.occurs_in(after(text, name.end, 24));
+           after_name.occurs_in(after(text, name.end, 64));
 }
 
 Bearer bearer_of(std::string_view text, const Span& name)

@@ -30,10 +30,11 @@ bool is_offered(std::string_view text, const Span& number)
                                          offer.occurs_in(before(text, number.start, 80)));
 }
 
-// 900, 902, 803 …: lines of companies and services, which belong to nobody.
+// 900, 902, 803 …, and 0800 or 1-800 in America: lines of companies and services, which belong to nobody.
 bool is_service_line(std::string_view number)
 {
-    static const Pattern service(R"( ^ (?: (?: \+ | 00 ) \h* 34 [^\d]* )? [89] 0 \d )");
+    static const Pattern service(
+        R"( ^ (?: (?: (?: \+ | 00 ) \h* 34 [^\d]* )? [89] 0 \d | [01]{1,2} [\h-]? 800 ) )");
     return service.occurs_in(number);
 }
 

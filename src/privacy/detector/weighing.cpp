@@ -16,7 +16,7 @@ namespace
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
 constexpr double LONE_NAME = -1.5;
-constexpr double FULL_NAME = -3;
+constexpr double FULL_NAME = -2.5;
 constexpr double LONE_ADDRESS = -2;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
@@ -56,6 +56,7 @@ bool is_of_office(std::string_view address)
         | comunicaci | soporte | farmacia | urgencias | consulta | hola\b | buzon | registro | calidad
         | biblioteca | investiga | comite | ceic? | ensayos | inscrip | cursos? | reservas | sac\b | oficina
         | servicio | unidad | \p{L}+logia\b | pediatria | vigilancia | canal | segundaopinion | selecci | empleo | bolsa | correo | web | marketing | eventos
+        | taller | gu[ií]as?\b | equipo | podcast | bolet[ií]n | newsletter | redaccion | suscrip | ventas | pedidos
         | [^@]* secretar )
         # Who writes from there works there.
         | @ \S* (?: hospital | salud | sanidad | clinic | medic | farma | \b uni(?:v|\p{L}*\.) | \.edu | fundacion | asociacion | sociedad

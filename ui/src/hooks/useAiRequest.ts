@@ -45,8 +45,9 @@ type Options = AiConsentOptions & {
 //     );
 //     const proposals = await clips.run();
 //
-// The name tells it from all others of the view. The first call prepares the text; it may give nothing when the feature has said why. The second one sends it, after
-// the user has read and allowed it. The result is the answer, or nothing: whatever went wrong has been told.
+// The name tells it from all others of the view. The first call prepares the text; it may give nothing when the feature
+// has said why. The second one sends it, after the user has read and allowed it. The result is the answer, or nothing:
+// whatever went wrong has been told.
 export function useAiRequest<Args extends unknown[], Answer>(
     name: string,
     prepare: (...args: Args) => Promise<PendingAiRequest | null | undefined>,

@@ -1,8 +1,18 @@
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import type { EntityKind } from "../api/contracts";
+import { say } from "../kit/say";
 import { documentOf, type Source } from "./openDocument";
 import type { Pace } from "./saver";
 import { useAppEvent } from "./useAppEvent";
+
+// Whoever doesn't see what has come back hears what it was.
+function told(done: string, label: string | null, step: () => void) {
+    if (label === null) return null;
+    return () => {
+        step();
+        say(`${done}: ${label}`);
+    };
+}
 
 // A stored record that the user edits:
 //
@@ -43,8 +53,8 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
             refetch: () => document.refresh(),
             change: document.change.bind(document),
             write: document.write.bind(document),
-            undo: document.undoLabel === null ? null : () => document.undo(),
-            redo: document.redoLabel === null ? null : () => document.redo(),
+            undo: told("Deshecho", document.undoLabel, () => document.undo()),
+            redo: told("Rehecho", document.redoLabel, () => document.redo()),
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
             lastPlace: document.lastPlace,

@@ -88,7 +88,8 @@ const TableRow = memo(function TableRow<Row>({
     const element = useRef<HTMLDivElement>(null);
     // Without a name of its own it isn't read when it becomes the active one. It needs it from the beginning.
     useLayoutEffect(() => {
-        if (element.current) element.current.ariaLabel = spokenText(element.current);
+        const label = element.current && spokenText(element.current);
+        if (element.current && element.current.ariaLabel !== label) element.current.ariaLabel = label;
     });
     return (
         // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus and names the active row

@@ -117,7 +117,8 @@ export function DateField({ value, onChange, ...field }: Props) {
                         {...popover.button}
                         size="sm"
                         icon="calendar"
-                        label="Elegir en el calendario"
+                        // There may be several of them in one form.
+                        label={`Elegir en el calendario${typeof field.label === "string" ? `: ${field.label}` : ""}`}
                         disabled={field.disabled}
                     />
                     <div

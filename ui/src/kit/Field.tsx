@@ -30,9 +30,10 @@ export function Field({ label, hint, error, hideLabel, id, className, children }
                 </p>
             )}
             {error && (
-                <p className="vm-field__error" id={`${control}-error`} role="alert">
+                <p className="vm-field__error" role="alert">
                     <Icon name="triangle" size={14} />
-                    {error}
+                    {/* In the program's window an alert itself describes nothing. */}
+                    <span id={`${control}-error`}>{error}</span>
                 </p>
             )}
         </div>

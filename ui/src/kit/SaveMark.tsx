@@ -1,6 +1,8 @@
+import { useEffect, useRef } from "react";
 import { Button } from "./Button";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
+import { say, spokenText } from "./say";
 import "./save-mark.css";
 
 const states = {
@@ -23,13 +25,24 @@ type Props = {
 // Whether what the user typed is safe already.
 export function SaveMark({ state, error, onRetry }: Props) {
     const { icon, label } = states[state];
+    const mark = useRef<HTMLSpanElement>(null);
+    const now = useRef(state);
+    const toldIn = useRef<Element | null>(null);
+    useEffect(() => {
+        if (state === now.current) return;
+        now.current = state;
+        if (state === "failed") say(mark.current ? spokenText(mark.current) : label, mark);
+        // Once for each field: whoever writes on needn't hear it after every sentence.
+        else if (state === "saved")
+            say(() => {
+                const { activeElement } = document;
+                if (now.current !== "saved" || activeElement === toldIn.current) return "";
+                toldIn.current = activeElement;
+                return label;
+            }, mark);
+    }, [state, label]);
     return (
-        // What lies between typing and being safe is seen, and not told each time.
-        <span
-            className={`vm-save vm-save--${state}`}
-            role="status"
-            data-told={state === "saved" || state === "failed" ? undefined : ""}
-        >
+        <span ref={mark} className={`vm-save vm-save--${state}`} role="status" data-told>
             <Icon name={icon} size={14} />
             {label}
             {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}

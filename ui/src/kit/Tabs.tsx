@@ -32,13 +32,16 @@ export function Tabs<Value extends string>({ label, tabs, value, idPrefix, onCha
     );
 }
 
-type PanelProps = { idPrefix: string; value: string; children: React.ReactNode };
+type PanelProps = React.ComponentProps<"div"> & { idPrefix: string; value: string };
 
 // What the chosen tab shows, tied to it.
-export function TabPanel({ idPrefix, value, children }: PanelProps) {
+export function TabPanel({ idPrefix, value, ...rest }: PanelProps) {
     return (
-        <div role="tabpanel" id={`${idPrefix}-panel-${value}`} aria-labelledby={`${idPrefix}-tab-${value}`}>
-            {children}
-        </div>
+        <div
+            {...rest}
+            role="tabpanel"
+            id={`${idPrefix}-panel-${value}`}
+            aria-labelledby={`${idPrefix}-tab-${value}`}
+        />
     );
 }

@@ -6,19 +6,17 @@ import "./tool-panel.css";
 // From top to bottom. A section that has nothing to say shows nothing.
 export type Tool<Name extends string> = { value: Name; label: string; sections: ComponentType[] };
 
-function Sections({ idPrefix, value, label, sections }: Tool<string> & { idPrefix: string }) {
+function Sections({ idPrefix, value, sections }: Tool<string> & { idPrefix: string }) {
     const body = useRef<HTMLDivElement>(null);
     useKeptScroll(body, `${idPrefix} ${value}`);
     return (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
-        <div ref={body} role="group" aria-label={label} className="vm-tools__body" tabIndex={0}>
-            <TabPanel idPrefix={idPrefix} value={value}>
-                {sections.map((Section, place) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: each has its place for good
-                    <Section key={place} />
-                ))}
-            </TabPanel>
-        </div>
+        // Without the focus the keys would not scroll it.
+        <TabPanel ref={body} className="vm-tools__body" tabIndex={0} {...{ idPrefix, value }}>
+            {sections.map((Section, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: each has its place for good
+                <Section key={place} />
+            ))}
+        </TabPanel>
     );
 }
 

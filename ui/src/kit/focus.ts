@@ -1,3 +1,5 @@
+import { renew } from "./freshNames";
+
 // As a ref, gives the focus to what appears because the user asked for it.
 export function takeFocus(element: HTMLElement | null) {
     element?.focus();
@@ -40,6 +42,8 @@ export function focusNextEntry(button: Element) {
 export function focusHeading(step: HTMLElement | null) {
     const heading = step?.querySelector("h2");
     if (!heading) return;
+    // It may have been that of the last step.
+    renew(heading);
     heading.tabIndex = -1;
     heading.focus();
 }

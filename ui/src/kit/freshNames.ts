@@ -17,7 +17,7 @@ const NAMED_BY_TEXT = "a, button";
 // All that is named or described by a text in here.
 function namedBy(place: Element) {
     const found: (Element | null | undefined)[] = [
-        place.closest(NAMED_BY_TEXT),
+        place.closest(`${NAMED_BY_TEXT}, h1, h2, h3`),
         place.closest("label")?.control,
     ];
     let around: Element | null = place;
@@ -29,23 +29,33 @@ function namedBy(place: Element) {
     return found.filter((element) => element instanceof HTMLElement);
 }
 
+const nameOf = (element: Element) => element.ariaLabel ?? spokenText(element);
+
 export function keepNamesFresh() {
+    // The button that somebody is on: what it is called now says what pressing it has done.
+    let focused: Element | null = null;
+    let name = "";
+    window.addEventListener("focusin", ({ target }) => {
+        focused = (target as Element).matches(NAMED_BY_TEXT) ? (target as Element) : null;
+        if (focused) name = nameOf(focused);
+    });
     new MutationObserver((changes) => {
         const places = new Set<Element>();
         const renamed = new Set<HTMLElement>();
         const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
         for (const { type, target } of changes) {
             const element = target instanceof Element ? target : target.parentElement;
+            if (element) places.add(element);
             if (type === "attributes") renamed.add(target as HTMLElement);
-            else if (element) places.add(element);
         }
         for (const place of places) for (const element of namedBy(place)) renamed.add(element);
         for (const element of renamed) {
             // Nobody has met what has just come.
             if (added.some((node) => node.contains(element))) continue;
             renew(element);
-            if (element === document.activeElement && element.matches(NAMED_BY_TEXT))
-                say(element.ariaLabel ?? spokenText(element), element);
+            if (element !== focused || nameOf(element) === name) continue;
+            name = nameOf(element);
+            say(name, element);
         }
     }).observe(document.body, {
         subtree: true,

@@ -1,11 +1,12 @@
 import { spokenText } from "./say";
 
-const CONTROLS = "a[href], button, input, select, textarea, [tabindex]";
+const CONTROLS = "a[href], button, input, select, summary, textarea, [tabindex]";
 const CHOSEN = "[aria-current=true], [aria-pressed=true], [data-open]";
 // What moves a row is worked with before the row itself, but the arrows lead to the row.
 const GRIP = ".vm-sortable__grip";
 // What has the arrow keys for itself.
-const OWN_ARROWS = "input:not([type=checkbox], [type=button]), select, textarea, [role=radio], [role=tab]";
+const OWN_ARROWS =
+    "input:not([type=checkbox], [type=button]), select, textarea, section, [role=radio], [role=tab]";
 // It has only the two that lead through its line.
 const ONE_LINE = "input[type=text]:not([role], [list])";
 
@@ -35,6 +36,8 @@ export function stopAmong(rows: HTMLElement[], last: HTMLElement | null | undefi
     return full.find((row) => row === last) ?? full.find(isChosen) ?? full[0];
 }
 
+// In letters. Who wants to read on does so in the row.
+const LONGEST = 200;
 let lastNote = 0;
 
 // Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how far
@@ -44,15 +47,18 @@ export function describeRow(row: HTMLElement, place: number, all: number) {
     let note = row.querySelector<HTMLElement>(":scope > [data-row-note]");
     if (!control || (!note && control.hasAttribute("aria-describedby"))) return;
     if (!note) {
-        note = document.createElement("p");
+        note = document.createElement("span");
         note.id = `vm-row-${++lastNote}`;
-        note.hidden = true;
+        // The program's window describes nothing by what isn't drawn.
+        note.className = "sr-only";
+        note.ariaHidden = "true";
         note.dataset.rowNote = "";
         row.append(note);
     }
-    const rest = spokenText(row, "a, button, input, label, select, textarea");
-    const text = `${rest} ${place} de ${all}`.trim();
-    if (note.textContent !== text) note.textContent = text;
+    const rest = spokenText(row, "a, button, input, label, section, select, textarea");
+    const short = rest.length > LONGEST ? `${rest.slice(0, LONGEST).trimEnd()}…` : rest;
+    const text = `${short} ${place} de ${all}`.trim();
+    if (note.ariaLabel !== text) note.ariaLabel = text;
     if (control.getAttribute("aria-describedby") !== note.id)
         control.setAttribute("aria-describedby", note.id);
 }
@@ -72,7 +78,9 @@ export function oneStop(list: HTMLElement | null) {
         if (last && !last.isConnected) last = all[Math.min(place, all.length - 1)];
         if (last) place = all.indexOf(last);
         arrangeStops(all, stopAmong(all, last));
-        const full = all.filter((row) => controlsIn(row).length > 0);
+    }
+    function describe() {
+        const full = rows().filter((row) => controlsIn(row).length > 0);
         for (const [index, row] of full.entries()) describeRow(row, index + 1, full.length);
     }
     const rowOf = (target: unknown) => rows().find((row) => row.contains(target as Node));
@@ -106,11 +114,13 @@ export function oneStop(list: HTMLElement | null) {
         (controls.find((control) => control.matches(GRIP) === isMoving) ?? controls[0]).focus();
     }
     arrange();
+    describe();
     const changes = new MutationObserver((records) => {
         // Something else was opened, from elsewhere.
         const isOpened = records.some(({ type }) => type === "attributes");
         if (isOpened && !list.contains(document.activeElement)) last = undefined;
         arrange();
+        describe();
     });
     changes.observe(list, {
         childList: true,

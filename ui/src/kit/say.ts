@@ -10,17 +10,18 @@ const AFTER_KEYS = 150;
 const UNTIL_SETTLED = 500;
 // Nobody is interrupted while he types.
 const AFTER_TYPING = 900;
+const AT_ONCE = 2_000;
 
 type Message = { due: number; text: () => string };
 
 const waiting = new Map<unknown, Message>();
-const told = new WeakMap<Element, { text: string; focused: Element | null }>();
+const told = new WeakMap<Element, string>();
 let typedAt = Number.NEGATIVE_INFINITY;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 // Says what a key has done, for those who don't see it. Of what one source says in a row, only the last is told.
-export function say(text: string, source: unknown = say) {
-    wait(source, AFTER_KEYS, () => text);
+export function say(text: string | (() => string), source: unknown = say) {
+    wait(source, AFTER_KEYS, typeof text === "string" ? () => text : text);
 }
 
 function wait(source: unknown, time: number, text: () => string) {
@@ -35,19 +36,23 @@ function plan() {
     timer = setTimeout(tell, Math.max(next, typedAt + AFTER_TYPING) - performance.now());
 }
 
+// What a state and the button that has changed it both say.
+let last = { text: "", source: null as unknown, at: 0 };
+
 function tell() {
     const now = performance.now();
-    const texts: string[] = [];
+    const messages: HTMLElement[] = [];
     for (const [source, { due, text }] of typedAt + AFTER_TYPING > now ? [] : waiting) {
         if (due > now) continue;
         waiting.delete(source);
-        texts.push(text());
-    }
-    const messages = texts.filter(Boolean).map((text) => {
+        const said = text();
+        const isRepeated = said === last.text && source !== last.source && now - last.at < AT_ONCE;
+        if (!said || isRepeated) continue;
+        last = { text: said, source, at: now };
         const message = document.createElement("p");
-        message.textContent = text;
-        return message;
-    });
+        message.textContent = said;
+        messages.push(message);
+    }
     if (messages.length > 0) regionInSight().replaceChildren(...messages);
     plan();
 }
@@ -81,7 +86,7 @@ function textOf(element: Element, without: string): string {
         if (!(part instanceof HTMLElement) || part.matches(without)) continue;
         const inner = textOf(part, without);
         if (!inner.trim()) text += inner;
-        else if (part.matches("button")) text = `${ended(text)} Botón «${inner.trim()}». `;
+        else if (part.matches("button:not([role=row] *)")) text = `${ended(text)} Botón «${inner.trim()}». `;
         else if (part.matches("b, strong, em, i, mark, a")) text += inner;
         else if (part.matches("span, small, time, code")) text += ` ${inner} `;
         else text = `${ended(text)} ${ended(inner)} `;
@@ -92,34 +97,31 @@ function textOf(element: Element, without: string): string {
 const ended = (text: string) => text.trim().replace(/[^.,:;!?…]$/u, "$&.");
 
 // By the time that a field's error is told, another field may have the focus.
-function subjectOf({ id }: Element) {
-    const field = document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
-    const label = id && field?.labels?.[0]?.textContent;
+function subjectOf(region: Element) {
+    const id = region.querySelector("[id]")?.id;
+    const field = id && document.querySelector<HTMLInputElement>(`[aria-describedby~="${CSS.escape(id)}"]`);
+    const label = field ? field.labels?.[0]?.textContent : null;
     return label ? `${label}: ` : "";
 }
 
 function tellLater(region: Element) {
     wait(region, region.role === "alert" ? AFTER_KEYS : UNTIL_SETTLED, () => {
-        if (!region.isConnected || !region.checkVisibility() || region.closest("[data-told]")) return "";
+        if (!region.isConnected || !region.checkVisibility()) return "";
         const text = subjectOf(region) + spokenText(region);
-        const last = told.get(region);
-        // Whoever writes on needn't hear after each sentence that it is stored.
-        if (text === last?.text && document.activeElement === last.focused) return "";
-        remember(region, text);
+        if (text === told.get(region)) return "";
+        told.set(region, text);
         return text;
     });
 }
 
-const remember = (region: Element, text: string) =>
-    told.set(region, { text, focused: document.activeElement });
-
 // Tells what the page's own regions say, each thing once. What comes together with more, such as a view or a dialog, is
-// read there, and what stands in [data-told] needn't be told, or is by whoever shows it.
+// read there, and what stands in [data-told] is told by whoever shows it.
 export function tellChanges() {
     function take(region: Element, isNew: boolean) {
         region.ariaLive = "off";
+        if (region.closest("[data-told]")) return;
         if (isNew) tellLater(region);
-        else told.set(region, { text: subjectOf(region) + spokenText(region), focused: null });
+        else told.set(region, subjectOf(region) + spokenText(region));
     }
     function onAdded(node: Node) {
         if (!(node instanceof Element)) return;

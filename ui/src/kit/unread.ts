@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useId } from "react";
 import { create } from "zustand";
+import { say, spokenText } from "./say";
 
 // What was typed into a field that can't read it.
 type Unread = {
@@ -65,6 +66,9 @@ export function guardForms() {
         if (!field) return;
         event.preventDefault();
         event.stopImmediatePropagation();
+        // Who is there already hears nothing new by that.
+        const complaint = document.getElementById(`${field.id}-error`);
+        if (field === document.activeElement && complaint) say(spokenText(complaint));
         field.focus();
     }
     window.addEventListener("submit", onSubmit, { capture: true });

@@ -20,7 +20,7 @@ function citedBy({ slides }: Deck) {
     return [...new Set(cited)];
 }
 
-// By their ids: a library may have thousands. Null for one that it no longer has.
+// By their ids: a library may have thousands.
 function useSources(ids: string[]) {
     return useQueries({
         queries: ids.map((id) => ({
@@ -42,7 +42,8 @@ type SourceQuery = {
 const combineSources = (results: SourceQuery[]) => ({
     sources: results.flatMap(({ data }) => data ?? none),
     areComing: results.some(({ isPending }) => isPending),
-    failed: results.filter(({ error }) => error),
+    // One that the library no longer has isn't among them.
+    failed: results.filter(({ error }) => error && toRpcError(error).code !== "NOT_FOUND"),
 });
 
 export type DeckResources = {

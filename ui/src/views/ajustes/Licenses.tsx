@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { pageFailure } from "../../api/rpc";
 import { Disclosure } from "../../kit/Disclosure";
 import { Loaded } from "../../kit/Loaded";
+import { oneStop } from "../../kit/listStops";
 import { Panel } from "../../kit/Page";
 import { ScrollArea } from "../../kit/Table";
 
@@ -64,7 +65,7 @@ export function Licenses() {
             {(all) =>
                 groups.map(({ kind, title }) => (
                     <Panel key={kind} title={title} flush>
-                        <ul className="ajustes-licenses">
+                        <ul ref={oneStop} className="ajustes-licenses">
                             {all
                                 .filter((license) => license.kind === kind)
                                 .map((license) => (

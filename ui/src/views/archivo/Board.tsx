@@ -19,7 +19,7 @@ import { Switch } from "../../kit/Toggle";
 import { statusesSetByHand, tellApart, workflowStatuses } from "../../labels/pieces";
 import { allProjects } from "./projects";
 
-type Card = PieceView & { id: string; label: string; note?: string };
+type Card = PieceView & { id: string; label: string; called: string; note?: string };
 type Step = 1 | -1;
 type Move = (card: Card, status: WorkflowStatus) => void;
 
@@ -53,7 +53,7 @@ function Arrow({ card, step, onMove, pressed }: ArrowProps) {
         <IconButton
             size="sm"
             icon={step === 1 ? "chevronRight" : "chevronLeft"}
-            label={target ? `Mover «${card.label}» a ${workflowStatuses[target]}` : none}
+            label={target ? `Mover ${card.called} a ${workflowStatuses[target]}` : none}
             disabled={!target}
             ref={goOn}
             onClick={({ detail }) => {
@@ -114,38 +114,37 @@ export function Board() {
     const move = useAction(async (card: Card, status: WorkflowStatus) => {
         if (status === card.piece.status) return;
         await rpc("library.piece_update", { id: card.id, patch: { status } });
-        notify.ok(`«${card.label}» pasa a ${workflowStatuses[status]}`);
+        notify.ok(`${card.called} pasa a ${workflowStatuses[status]}`);
     });
-    const columns = useMemo(
-        () =>
-            (board.data ?? []).map(({ status, pieces }) => {
-                const room = rooms[status] ?? FIRST;
-                const shown = pieces.slice(0, room);
-                const rest = pieces.length - shown.length;
-                const notes = tellApart(shown.map(({ piece }) => piece));
-                return {
-                    id: status,
-                    title: workflowStatuses[status],
-                    items: shown.map((view) => ({
-                        ...view,
-                        id: view.piece.id,
-                        label: view.piece.title,
-                        note: notes.get(view.piece.id),
-                    })),
-                    total: pieces.length,
-                    isClosed: !statusesSetByHand.includes(status),
-                    more: rest > 0 && (
-                        <Button
-                            size="sm"
-                            onClick={() => setRooms((last) => ({ ...last, [status]: 2 * room }))}
-                        >
-                            {moreOf(rest)}
-                        </Button>
-                    ),
-                };
-            }),
-        [board.data, rooms],
-    );
+    const columns = useMemo(() => {
+        const titles = new Set<string>();
+        const shared = new Set<string>();
+        for (const { piece } of (board.data ?? []).flatMap(({ pieces }) => pieces))
+            (titles.has(piece.title) ? shared : titles).add(piece.title);
+        return (board.data ?? []).map(({ status, pieces }) => {
+            const room = rooms[status] ?? FIRST;
+            const shown = pieces.slice(0, room);
+            const rest = pieces.length - shown.length;
+            const notes = tellApart(shown.map(({ piece }) => piece));
+            return {
+                id: status,
+                title: workflowStatuses[status],
+                items: shown.map((view) => {
+                    const { id, title } = view.piece;
+                    const note = notes.get(id);
+                    const called = shared.has(title) ? `«${title}» (${note})` : `«${title}»`;
+                    return { ...view, id, label: title, note, called };
+                }),
+                total: pieces.length,
+                isClosed: !statusesSetByHand.includes(status),
+                more: rest > 0 && (
+                    <Button size="sm" onClick={() => setRooms((last) => ({ ...last, [status]: 2 * room }))}>
+                        {moreOf(rest)}
+                    </Button>
+                ),
+            };
+        });
+    }, [board.data, rooms]);
     const cardOf = (id: string) => columns.flatMap(({ items }) => items).find((card) => card.id === id);
     return (
         <div className="archive-board">

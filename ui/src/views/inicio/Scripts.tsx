@@ -57,16 +57,18 @@ function useFound(newest: ScriptSummary[], search: string) {
     });
     if (!wanted) return { found: newest };
     const known = new Set(newest.map(({ id }) => id));
-    const others = all.data?.filter(({ id, status }) => status !== "ARCHIVED" && !known.has(id));
+    const others = all.data?.filter(({ id }) => !known.has(id)) ?? [];
+    const found = [...newest, ...others].filter(({ title }) => plainText(title).includes(wanted));
     return {
-        found: [...newest, ...(others ?? [])].filter(({ title }) => plainText(title).includes(wanted)),
-        isSearching: !others,
+        found: found.filter(({ status }) => status !== "ARCHIVED"),
+        hasArchived: found.some(({ status }) => status === "ARCHIVED"),
+        isSearching: all.isPending,
     };
 }
 
 export function Scripts({ home: { scripts, counts } }: BlockProps) {
     const [search, setSearch] = useState("");
-    const { found, isSearching } = useFound(scripts, search);
+    const { found, hasArchived, isSearching } = useFound(scripts, search);
     const shown = found.slice(0, MOST_SHOWN);
     return (
         <Panel title="Grabar un vídeo" flush className="home-scripts">
@@ -93,7 +95,11 @@ export function Scripts({ home: { scripts, counts } }: BlockProps) {
                 </div>
             )}
             {scripts.length > 0 && shown.length === 0 && !isSearching && (
-                <p className="home-empty">Ningún guion coincide con «{search}».</p>
+                <p className="home-empty">
+                    {hasArchived
+                        ? `Lo que coincide con «${search}» está archivado en el Escritorio.`
+                        : `Ningún guion coincide con «${search}».`}
+                </p>
             )}
             <ul ref={oneStop} className="vm-list home-list">
                 {shown.map((script) => (

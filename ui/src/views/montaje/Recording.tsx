@@ -106,7 +106,7 @@ function Opened({ overview }: { overview: SessionOverview }) {
                 </div>
             }
         >
-            <div className="montaje" ref={content} tabIndex={-1}>
+            <div role="group" aria-label="Contenido" className="montaje" ref={content} tabIndex={-1}>
                 <Pauses value={usePausesOf(session.pauses)}>
                     <TabPanel idPrefix="montaje" value={tab}>
                         {shown()}

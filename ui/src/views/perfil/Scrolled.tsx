@@ -7,7 +7,7 @@ export function Scrolled({ children }: { children: ReactNode }) {
     useKeptScroll(area, "perfil");
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
-        <div className="perfil-scrolled vm-stack" ref={area} tabIndex={0}>
+        <div role="group" aria-label="Contenido" className="perfil-scrolled vm-stack" ref={area} tabIndex={0}>
             {children}
         </div>
     );

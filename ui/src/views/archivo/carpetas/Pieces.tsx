@@ -53,7 +53,8 @@ function Batch({ ids, onClear }: BatchProps) {
     const common = { size: "sm", disabled } as const;
     return (
         <div className="vm-toolbar archive-batch" role="toolbar" aria-label="Acciones por lote">
-            <span role="status">
+            {/* The row that the arrows come to says itself that it is chosen. */}
+            <span role="status" data-told={ids.length === 1 || undefined}>
                 {ids.length > 0 ? count(ids.length, "seleccionada", "seleccionadas") : "Ninguna seleccionada"}
             </span>
             <Button {...common} onClick={() => batch.run("ARCHIVE")}>

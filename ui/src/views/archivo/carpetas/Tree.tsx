@@ -37,6 +37,7 @@ function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes
                     ].join(" · ")}
                 >
                     {pieces}
+                    <span className="sr-only"> {pieces === 1 ? "pieza" : "piezas"}</span>
                 </small>
             </button>
         </li>

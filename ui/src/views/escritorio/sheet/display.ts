@@ -1,6 +1,7 @@
 import { HeadingNode } from "@lexical/rich-text";
 import { $getNodeByKey, type LexicalEditor, type NodeKey, ParagraphNode } from "lexical";
 import { count } from "../../../kit/format";
+import { say } from "../../../kit/say";
 import { scriptBlocks } from "../../../labels/scripts";
 import type { OpenSheet } from "./editor";
 import { $blockState, $isLine, $isTitle, type BlockState, type Line } from "./nodes";
@@ -43,13 +44,26 @@ function $show(editor: LexicalEditor, line: Line, comments: Comments) {
 // Keeps the attributes as the document is.
 export function showLines({ editor, $find }: OpenSheet) {
     let comments: Comments = {};
-    let selected: Element | null = null;
+    let selected: HTMLElement | null = null;
+    let told = "";
+    // What a line is for is drawn by the style sheet, where nobody hears it.
+    function tellKind() {
+        const name = selected && `${selected.dataset.blockId} ${selected.dataset.kind}`;
+        if (!name || name === told) return;
+        told = name;
+        say(() => {
+            if (!selected?.isConnected || document.activeElement !== editor.getRootElement()) return "";
+            const { kindLabel, guidance, marks, empty } = selected.dataset;
+            return [kindLabel, empty !== undefined && guidance, marks].filter(Boolean).join(". ");
+        }, editor);
+    }
     const showAll = (keys: Iterable<[NodeKey, string]>) =>
         editor.getEditorState().read(() => {
             for (const [key, mutation] of keys) {
                 const line = mutation === "destroyed" ? null : $getNodeByKey(key);
                 if ($isLine(line)) $show(editor, line, comments);
             }
+            tellKind();
         });
     editor.registerMutationListener(ParagraphNode, showAll);
     editor.registerMutationListener(HeadingNode, showAll);
@@ -70,6 +84,7 @@ export function showLines({ editor, $find }: OpenSheet) {
             selected?.removeAttribute("data-selected");
             element?.setAttribute("data-selected", "");
             selected = element;
+            tellKind();
         },
         // Nobody likes to write on the last line of the window. What is longer stays where the editor has put it.
         keepInSight() {

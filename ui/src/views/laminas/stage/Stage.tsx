@@ -6,6 +6,8 @@ import { followPointer } from "../../../features/frame/followPointer";
 import { elementLabel } from "../../../features/slides/kinds";
 import { layoutSlide } from "../../../features/slides/layout";
 import { SlidePicture } from "../../../features/slides/SlidePicture";
+import { writeNumber } from "../../../kit/numbers";
+import { say } from "../../../kit/say";
 import { useSize } from "../../../kit/useSize";
 import { useEditor } from "../editing/editor";
 import { framePushed, room, snapped } from "../editing/frames";
@@ -19,6 +21,14 @@ const placeOf = ({ x, y, w, h }: NormRect) => ({
     width: `${w * 100}%`,
     height: `${h * 100}%`,
 });
+
+const percent = (share: number) => `${writeNumber(Math.round(share * 1000) / 10)} %`;
+
+// In words, where the keys have moved a component, or how large it is now.
+const changeOf = ({ x, y, w, h }: NormRect, isSize: boolean) =>
+    isSize
+        ? `${percent(w)} de ancho y ${percent(h)} de alto`
+        : `A ${percent(x)} de la izquierda y ${percent(y)} de arriba`;
 
 const isLetter = ({ key, altKey }: KeyboardEvent) => !altKey && key !== " " && [...key].length === 1;
 
@@ -92,8 +102,10 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
         else if (event.key === "Delete" || event.key === "Backspace") {
             // Held for too long, it would remove the next ones too, since they get the focus.
             if (!element.locked && !event.repeat) editor.removeElement(element.id);
-        } else if (pushed) editor.setFrame(element.id, pushed);
-        else return;
+        } else if (pushed) {
+            editor.setFrame(element.id, pushed);
+            say(changeOf(pushed, event.altKey));
+        } else return;
         event.preventDefault();
     }
 

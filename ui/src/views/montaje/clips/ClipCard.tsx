@@ -15,6 +15,7 @@ import { Icon } from "../../../kit/Icon";
 import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import type { PlayerControl } from "../../../kit/playerControl";
+import { say } from "../../../kit/say";
 import { Checkbox } from "../../../kit/Toggle";
 import { FieldsOf } from "../../../kit/unread";
 import { useClock } from "../clock";
@@ -92,9 +93,10 @@ type Props = {
 
 export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, onCreate }: Props) {
     const { id, title, range, status, editorial_safety: safety } = clip;
-    const change = useAction((what: Omit<Arguments<"analysis.candidate_update">, "id">) =>
-        rpc("analysis.candidate_update", { id, ...what }),
-    );
+    const change = useAction(async (what: Omit<Arguments<"analysis.candidate_update">, "id">) => {
+        await rpc("analysis.candidate_update", { id, ...what });
+        if (what.status) say(`«${title}»: ${statuses[what.status].label}`);
+    });
     const saved = useSavedValue(`clip ${id} título`, title, (next) =>
         rpc("analysis.candidate_update", { id, title: next }),
     );

@@ -1,0 +1,97 @@
+#include "desktop/input_order.h"
+
+namespace vellamor::desktop
+{
+
+namespace
+{
+
+// A page that is so far behind has stopped working.
+constexpr gint64 LONGEST_DELAY_US = 2 * G_USEC_PER_SEC;
+
+constexpr const char* WAIT_FOR_KEYS =
+    "await Promise.race([vellamor.typed(), new Promise((goOn) => setTimeout(goOn, 2000))]);";
+
+constexpr guint END_OF_TYPING = GDK_KEY_F20;
+
+bool is_key(const GdkEvent* event)
+{
+    return event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
+}
+
+}
+
+void end_typing(WebKitWebView* page)
+{
+    GtkWidget* widget = GTK_WIDGET(page);
+    GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(widget));
+    g_autoptr(GdkEvent) key = gdk_event_new(GDK_KEY_PRESS);
+    key->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(widget)));
+    key->key.keyval = END_OF_TYPING;
+    gdk_event_set_device(key, gdk_seat_get_keyboard(seat));
+    gtk_widget_event(widget, key);
+}
+
+InputOrder::~InputOrder()
+{
+    for (GdkEvent* event : held)
+        gdk_event_free(event);
+}
+
+void InputOrder::watch(WebKitWebView* view)
+{
+    page = view;
+    for (const char* signal : {"key-press-event", "key-release-event", "button-press-event",
+                               "button-release-event", "motion-notify-event"})
+        g_signal_connect(view, signal, G_CALLBACK(receive), this);
+}
+
+gboolean InputOrder::receive(GtkWidget*, GdkEvent* event, InputOrder* order)
+{
+    if (order->is_handing_on || (is_key(event) && event->key.keyval == END_OF_TYPING))
+        return FALSE;
+    const gint64 now = g_get_monotonic_time();
+    if (!order->is_waiting) {
+        if (event->type == GDK_KEY_PRESS)
+            order->last_key_us = now;
+        if (event->type != GDK_BUTTON_PRESS || now - order->last_key_us > LONGEST_DELAY_US)
+            return FALSE;
+        order->wait_for_keys(event);
+    }
+    // A key that the page had no use for comes by once more, for the window.
+    if (is_key(event) && event->key.time <= order->click_time)
+        return FALSE;
+    order->held.push_back(gdk_event_copy(event));
+    return TRUE;
+}
+
+void InputOrder::wait_for_keys(const GdkEvent* click)
+{
+    is_waiting = true;
+    click_time = click->button.time;
+    end_typing(page);
+    const auto go_on = [](GObject* view, GAsyncResult* result, gpointer order) {
+        g_autoptr(JSCValue) answer =
+            webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+        static_cast<InputOrder*>(order)->hand_on();
+    };
+    webkit_web_view_call_async_javascript_function(page, WAIT_FOR_KEYS, -1, nullptr, nullptr, nullptr,
+                                                   nullptr, go_on, this);
+}
+
+void InputOrder::hand_on()
+{
+    is_waiting = false;
+    for (bool has_keys = false; !held.empty(); held.pop_front()) {
+        GdkEvent* next = held.front();
+        if (has_keys && next->type == GDK_BUTTON_PRESS)
+            return wait_for_keys(next);
+        has_keys = has_keys || is_key(next);
+        is_handing_on = true;
+        gtk_widget_event(GTK_WIDGET(page), next);
+        is_handing_on = false;
+        gdk_event_free(next);
+    }
+}
+
+}
