@@ -33,7 +33,9 @@ export function NumberField({
     const decimals = String(step).split(".")[1]?.length ?? 0;
     const tidy = (value: number) => Number(value.toFixed(Math.max(decimals, 4)));
     const inside = (value: number) => tidy(Math.min(max ?? value, Math.max(min ?? value, value)));
-    const complaintAbout = (text: string) => numberComplaint(text, { min, max, isWhole });
+    // The unit that stands behind it may be typed too.
+    const bare = (text: string) => (unit && text.endsWith(unit) ? text.slice(0, -unit.length).trim() : text);
+    const complaintAbout = (text: string) => numberComplaint(bare(text), { min, max, isWhole });
     return (
         <ParsedField
             {...field}
@@ -41,7 +43,7 @@ export function NumberField({
             format={(value) => (value === emptyIs ? "" : writeNumber(value))}
             parse={(text) => {
                 if (!text && emptyCounts !== undefined) return emptyCounts;
-                return complaintAbout(text) ? null : tidy(readNumber(text) ?? 0);
+                return complaintAbout(text) ? null : tidy(readNumber(bare(text)) ?? 0);
             }}
             step={(value, direction, large) => inside(value + direction * step * (large ? 10 : 1))}
             after={unit && <span className="vm-parsed__unit">{unit}</span>}

@@ -26,6 +26,13 @@ const isUsable = (element: HTMLElement) =>
     !element.matches(":disabled, [role=separator]") &&
     element.checkVisibility({ visibilityProperty: true });
 
+// Whoever presses Enter once more, since he saw nothing change, must not give something up or sign it with that.
+const DECIDES =
+    /^(Aceptar|Aprobar|Archivar|Autorizar|Borrar|Confirmar|Descartar|Desvincular|Detener|Eliminar|Enviar|Excluir|Mover a la papelera|Olvidar|Quitar|Rechazar|Restablecer|Revocar|Vaciar)/;
+
+const isHarmless = (element: HTMLElement) =>
+    !DECIDES.test((element.ariaLabel || element.textContent || "").trim());
+
 // What has taken its place, or else what stands next to it in the closest surroundings that are left.
 function wayOn({ at, around, others }: Stop) {
     const [parent] = around;
@@ -40,7 +47,7 @@ function wayOn({ at, around, others }: Stop) {
     // Whoever was in a list goes on beside it, and whoever comes to one begins where Tab would.
     const isInList = at.dataset.stop !== undefined;
     const nearest = [...others.slice(index + 1), ...others.slice(0, index).reverse()].filter(
-        (element) => isUsable(element) && (isInList || element.tabIndex >= 0),
+        (element) => isUsable(element) && isHarmless(element) && (isInList || element.tabIndex >= 0),
     );
     const left = around.filter(({ isConnected }) => isConnected);
     // From one that is disabled, Tab leads to the next.
