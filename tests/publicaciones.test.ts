@@ -90,6 +90,7 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await press("Control+y");
     await expect.poll(async () => (await texts())[2]).toBe("👇 Míralo");
     expect(await field("Título de trabajo").inputValue()).toBe("Sal y tensión alta");
+    await field("Título de trabajo").fill("Sal y tensión");
     // The mouse leaves the caret in another part than the one whose tool it presses.
     await field("Texto de Elemento 1").focus();
     await field("Texto de Elemento 3").hover();

@@ -6,7 +6,11 @@ import type { Pace } from "./saver";
 import { useAppEvent } from "./useAppEvent";
 
 // Whoever doesn't see what has come back hears what it was.
-function told(done: string, next: string | null, step: (isWanted?: (place?: string) => boolean) => string | null) {
+function told(
+    done: string,
+    next: string | null,
+    step: (isWanted?: (place?: string) => boolean) => string | null,
+) {
     if (next === null) return null;
     return (isWanted?: (place?: string) => boolean) => {
         const label = step(isWanted);
