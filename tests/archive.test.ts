@@ -63,7 +63,7 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.keyboard.press("Enter");
     await page.getByRole("heading", { name: "Menos sal" }).waitFor();
     // However many there are, the next Tab leads from the one that is open to what is in it.
-    await button("Menos sal 0").focus();
+    await button("Menos sal 0 piezas").focus();
     await page.keyboard.press("Tab");
     await page.locator("button:focus", { hasText: "Archivar" }).waitFor();
     const id = new URL(page.url()).searchParams.get("proyecto") ?? "";

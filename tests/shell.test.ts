@@ -45,7 +45,7 @@ test("every section opens by mouse, says where one is, and is accessible", async
         await expectAccessible(page);
     }
     await goTo("/nada");
-    await heading("Esta ruta no existe").waitFor();
+    await heading("Esta página no existe").waitFor();
     expect(await page.title()).toBe("Vellamor");
     await expectAccessible(page);
 });

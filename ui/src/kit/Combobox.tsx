@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { Field, type FieldText, type Option } from "./Field";
 import { Icon } from "./Icon";
 import { place } from "./place";
+import { say } from "./say";
 import { plainText } from "./text";
 import "./popover.css";
 import "./search-field.css";
@@ -16,6 +17,8 @@ type Props<Value extends string> = FieldText & {
     onSearch?: (text: string) => void;
     isSearching?: boolean;
 };
+
+const NONE = "Nada coincide con lo escrito.";
 
 // One of many options, found by typing some of its letters. Nothing is chosen before Enter or a click, so it also stands
 // where Select would not do: there the arrows choose every option that they pass, with all that follows from it.
@@ -40,6 +43,10 @@ export function Combobox<Value extends string>({
             ? options
             : options.filter(({ label }) => plainText(label).includes(plainText(typed.trim())));
     const chosen = options.find((option) => option.value === value);
+    const isInVain = Boolean(typed) && matching.length === 0 && !isSearching;
+    useEffect(() => {
+        if (isInVain) say(NONE);
+    }, [isInVain]);
 
     useEffect(() => {
         const element = list.current;
@@ -158,7 +165,7 @@ export function Combobox<Value extends string>({
                         {isOpen && matching.length === 0 && (
                             // biome-ignore lint/a11y/useFocusableInteractive: it can't be chosen
                             <div role="option" aria-disabled aria-selected={false}>
-                                {isSearching ? "Buscando…" : "Nada coincide con lo escrito."}
+                                {isSearching ? "Buscando…" : NONE}
                             </div>
                         )}
                     </div>

@@ -2,6 +2,7 @@ import { type RefObject, useEffect } from "react";
 
 // The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else: not
 // of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
+
 // All that the page says by itself, as it is usually written.
 const SPEAKING = "[role=status], [role=alert], [aria-live]";
 
@@ -11,6 +12,8 @@ const UNTIL_SETTLED = 500;
 // Nobody is interrupted while he types.
 const AFTER_TYPING = 900;
 const AT_ONCE = 2_000;
+// A screen reader asks for a message only after it was told of it.
+const LIFETIME = 5_000;
 
 type Message = { due: number; text: () => string };
 
@@ -41,7 +44,6 @@ let last = { text: "", source: null as unknown, at: 0 };
 
 function tell() {
     const now = performance.now();
-    const messages: HTMLElement[] = [];
     for (const [source, { due, text }] of typedAt + AFTER_TYPING > now ? [] : waiting) {
         if (due > now) continue;
         waiting.delete(source);
@@ -51,9 +53,9 @@ function tell() {
         last = { text: said, source, at: now };
         const message = document.createElement("p");
         message.textContent = said;
-        messages.push(message);
+        regionInSight().append(message);
+        setTimeout(() => message.remove(), LIFETIME);
     }
-    if (messages.length > 0) regionInSight().replaceChildren(...messages);
     plan();
 }
 

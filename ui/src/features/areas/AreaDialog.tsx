@@ -50,7 +50,7 @@ function announceSaved({ mesh_status: status, strategies }: AreaView, isNew: boo
     notify.ok(
         isNew ? "Área añadida" : "Área actualizada",
         status === "PENDING"
-            ? "Queda con «MeSH pendiente»: se busca por palabras clave hasta que puedas consultar la NLM."
+            ? "Queda con «MeSH pendiente»: se busca por palabras clave hasta que elijas descriptores de la NLM."
             : `Se han preparado ${count(strategies.length, "estrategia", "estrategias")} de búsqueda que puedes revisar y editar.`,
     );
 }

@@ -5,6 +5,7 @@ import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { count } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Checkbox } from "../../kit/Toggle";
@@ -22,8 +23,8 @@ function summaryOf({
     const unknown = unresolved.length - unchecked;
     return [
         name || "Sin nombre público",
-        `${affiliations.length} afiliación(es)`,
-        `${works.length} publicación(es) resueltas`,
+        count(affiliations.length, "afiliación", "afiliaciones"),
+        count(works.length, "publicación encontrada", "publicaciones encontradas"),
         unknown > 0 && `${unknown} sin identificador verificable (no se importan)`,
         unchecked > 0 && `${unchecked} sin comprobar todavía: vuelve a consultar ORCID para seguir con ellas`,
     ]
@@ -55,7 +56,7 @@ export function Orcid({ form }: { form: ProfileForm }) {
         setFound(null);
         notify.ok(
             "Datos de ORCID aplicados",
-            `${added} afiliación(es) añadida(s). ${works} publicación(es) disponibles en tu biblioteca de fuentes.`,
+            `${count(added, "afiliación añadida", "afiliaciones añadidas")}. ${count(works, "publicación", "publicaciones")} en tu biblioteca de fuentes.`,
         );
     });
 
