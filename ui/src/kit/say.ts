@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { bridge } from "../api/connection";
 
 // The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else: not
 // of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
@@ -44,6 +45,7 @@ let last = { text: "", source: null as unknown, at: 0 };
 
 function tell() {
     const now = performance.now();
+    const news: string[] = [];
     for (const [source, { due, text }] of typedAt + AFTER_TYPING > now ? [] : waiting) {
         if (due > now) continue;
         waiting.delete(source);
@@ -51,12 +53,19 @@ function tell() {
         const isRepeated = said === last.text && source !== last.source && now - last.at < AT_ONCE;
         if (!said || isRepeated) continue;
         last = { text: said, source, at: now };
-        const message = document.createElement("p");
-        message.textContent = said;
-        regionInSight().append(message);
-        setTimeout(() => message.remove(), LIFETIME);
+        news.push(said);
     }
+    // A screen reader asks the window for its message only after it was told of it, when the next one has taken its place.
+    if (bridge && news.length > 0) bridge.say(news.map(ended).join(" "));
+    else news.forEach(sayInPage);
     plan();
+}
+
+function sayInPage(text: string) {
+    const message = document.createElement("p");
+    message.textContent = text;
+    regionInSight().append(message);
+    setTimeout(() => message.remove(), LIFETIME);
 }
 
 // One for the page, and one for each dialog: nothing outside of a modal dialog is heard, nor a region that has moved into

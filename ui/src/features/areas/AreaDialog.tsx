@@ -9,6 +9,7 @@ import { useSettled } from "../../hooks/useSettled";
 import { Button } from "../../kit/Button";
 import { FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input, TextArea } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { count, formatDate } from "../../kit/format";
 import { Checkbox, Switch } from "../../kit/Toggle";
 import { keywordFault, readKeywords } from "./keywords";
@@ -180,8 +181,10 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
                                 size="sm"
                                 disabled={lookUp.busy}
                                 onClick={() => {
-                                    form.set({ label: specialty.label });
-                                    setTerm("");
+                                    void replaceTexts(() => {
+                                        form.set({ label: specialty.label });
+                                        setTerm("");
+                                    });
                                     void lookUp.run(specialty.label, "");
                                 }}
                             >

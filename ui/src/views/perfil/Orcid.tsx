@@ -5,6 +5,7 @@ import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { count } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
@@ -52,7 +53,7 @@ export function Orcid({ form }: { form: ProfileForm }) {
             "editorial.profile_apply_orcid",
             { import: record, apply_name: wantsName, apply_affiliations: wantsAffiliations },
         );
-        await form.from.refetch();
+        await replaceTexts(form.from.refetch);
         setFound(null);
         notify.ok(
             "Datos de ORCID aplicados",
