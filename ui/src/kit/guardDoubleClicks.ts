@@ -1,7 +1,11 @@
+// Without what it counts.
+const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
+
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
 // next entry of a list or the answer to a question, must not take it. Nor must what gets the focus while a key is held.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
+    let said: string | undefined;
     let pressed: EventTarget | null = null;
     function stop(event: Event) {
         event.preventDefault();
@@ -9,8 +13,15 @@ export function guardDoubleClicks() {
     }
     function onClick(event: MouseEvent) {
         const control = (event.target as Element).closest("button, a");
-        if (event.detail > 1 && control && control !== hit) stop(event);
+        // The same button may do the opposite by now, and then it says so.
+        const isOther = control !== hit || textOf(control) !== said;
+        if (event.detail > 1 && control && isOther) stop(event);
         hit = control;
+        said = textOf(control);
+    }
+    // Nor does it take the focus away from what the first one has opened, such as the first field of a dialog.
+    function onMouseDown(event: MouseEvent) {
+        if (event.detail > 1 && hit && !hit.contains(event.target as Element)) event.preventDefault();
     }
     function onKeyDown(event: KeyboardEvent) {
         if (!["Enter", " "].includes(event.key)) return;
@@ -19,5 +30,6 @@ export function guardDoubleClicks() {
         else if (target !== pressed && (target as Element).matches("button, a, summary")) stop(event);
     }
     window.addEventListener("click", onClick, { capture: true });
+    window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("keydown", onKeyDown, { capture: true });
 }
