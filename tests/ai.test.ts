@@ -199,16 +199,18 @@ test("an own provider is added, tried and removed, and its destination with it",
     const form = page.getByRole("form", { name: "Nuevo proveedor" });
     await form.getByRole("combobox", { name: "Tipo de proveedor" }).fill("openai");
     await page.keyboard.press("Enter");
-    await expect.poll(() => form.getByRole("textbox", { name: "URL base" }).inputValue()).toBe("https://");
+    await expect
+        .poll(() => form.getByRole("textbox", { name: "Dirección del servicio" }).inputValue())
+        .toBe("https://");
     await form.getByRole("textbox", { name: "Nombre" }).fill("Servidor propio");
-    await form.getByRole("textbox", { name: "URL base" }).fill("http://modelos.example/v1");
+    await form.getByRole("textbox", { name: "Dirección del servicio" }).fill("http://modelos.example/v1");
     await form.getByRole("textbox", { name: "Modelo general" }).fill("modelo-1");
     await form.getByRole("textbox", { name: "Precio de entrada" }).fill("2,5");
     await form.getByRole("switch", { name: "Resúmenes" }).click();
     await expectAccessible(page);
     await button("Guardar proveedor").click();
-    await page.getByText("La URL base debe usar https://.").waitFor();
-    await form.getByRole("textbox", { name: "URL base" }).fill("https://modelos.example/v1");
+    await page.getByText("La dirección del servicio debe empezar por https://.").waitFor();
+    await form.getByRole("textbox", { name: "Dirección del servicio" }).fill("https://modelos.example/v1");
     await button("Guardar proveedor").click();
     await page.getByRole("heading", { name: "Servidor propio" }).getByText("Falta la clave").waitFor();
     const [own] = (await backend.call("ai.providers")).slice(-1);

@@ -75,9 +75,12 @@ test("a query is tried, changed and given back, and waits while the search is pa
     await search.getByText("OpenAlex encuentra 1 resultado").waitFor();
     await window.fill("31");
     expect(await search.getByText("OpenAlex encuentra").count()).toBe(0);
+    await button("Probar consulta").click();
+    await search.getByText("No se ha guardado nada.").waitFor();
     // Disabled as soon as there is nothing left to be saved, it hands the focus on.
     await button("Guardar cambios").press("Enter");
     await search.getByText("Editada por ti").waitFor();
+    await expect.poll(() => search.getByText("No se ha guardado nada.").count()).toBe(0);
     await search.locator("button:focus", { hasText: "Probar consulta" }).waitFor();
     await button("Restablecer a reglas").click();
     await search.getByText("Generada por reglas").waitFor();

@@ -85,7 +85,7 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     await page.getByText("La fuente principal es: Ruiz.").waitFor();
     await expectAccessible(page);
     await button("Copiar respuesta").click();
-    await page.getByText("Respuesta copiado al portapapeles").waitFor();
+    await page.getByText("Respuesta copiada al portapapeles").waitFor();
 
     await openTab("Salidas");
     await button("Adaptar").click();

@@ -1,3 +1,5 @@
+import { execFileSync } from "node:child_process";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { EditDecisionList } from "../ui/src/api/contracts";
@@ -180,4 +182,28 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
             ["relativo", 10.5],
         ]);
     await page.close();
+});
+
+test("clips that were paid for and can't be stored wait until they can", async () => {
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: provider.url });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    const clip = { start_id: "1", end_id: "2", title: "Propuesto por la IA", reason: "Aclara" };
+    provider.answer = { text: JSON.stringify({ clips: [clip] }) };
+    const { id } = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    const page = await openPage(backend, `/montaje?sesion=${id}`);
+    const database = join(backend.dataDir, "vellamor.sqlite");
+    const change = (sql: string) => execFileSync("sqlite3", [database, sql]);
+    change("CREATE TRIGGER full BEFORE INSERT ON clip_candidates BEGIN SELECT RAISE(ABORT, 'full'); END");
+    const asked = provider.received.length;
+    await button(page, "Pedir propuestas a la IA").click();
+    await button(page, "Autorizar y enviar").click();
+    await page.getByText("La IA ha propuesto clips, pero no se han podido guardar.").waitFor();
+    await expectAccessible(page);
+    change("DROP TRIGGER full");
+    await button(page, "Guardar los clips").click();
+    await page.getByText("Clips guardados").waitFor();
+    await page.getByText("Propuesto por la IA").first().waitFor();
+    expect(await button(page, "Guardar los clips").count()).toBe(0);
+    expect(provider.received.length).toBe(asked + 1);
 });

@@ -48,6 +48,16 @@ test("shows the page, which calls the backend, hears its events and chooses fold
     expect(await desktop.close()).toBe(0);
 });
 
+test("a screen reader is told what changes in the page", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "voz") });
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        document.querySelector("main")?.insertAdjacentHTML("beforeend", "<p role=status>Todo guardado</p>");
+    });
+    expect(await desktop.heard()).toContain("Todo guardado");
+    expect(await desktop.close()).toBe(0);
+});
+
 test("plays recordings", async () => {
     const dataDir = join(folder, "video");
     const path = join(dataDir, "proyectos", "toma.mp4");

@@ -85,6 +85,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // What a screen reader was told since the last time. Waits until there is something.
+    async heard() {
+        this.order("heard");
+        return await this.answer();
+    }
+
     // Answers the file dialog that opens next.
     choose(path: string) {
         this.order("choose", path);

@@ -233,6 +233,12 @@ test("a player moves by frames, marks a stretch and plays it", async () => {
         .toBeGreaterThan(0.2);
     await press("k");
     await player.getByRole("button", { name: "Reproducir" }).waitFor();
+    // What lies over it has the keys.
+    await player.getByRole("button", { name: "Velocidad" }).press("Enter");
+    await player.getByRole("menu").waitFor();
+    await press("l", "Escape");
+    await player.getByRole("menu").waitFor({ state: "hidden" });
+    expect(await player.getByRole("button", { name: "Pausar" }).count()).toBe(0);
 });
 
 test("notices cover nothing that can be pressed", async () => {

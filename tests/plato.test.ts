@@ -31,7 +31,7 @@ async function choose(label: string, option: RegExp) {
 
 async function prepare() {
     await button("Comprobar y preparar").click();
-    await button("Grabar").waitFor();
+    await page.locator("button:focus", { hasText: "Grabar" }).waitFor();
 }
 
 test("a speaker prepares, records with a text, pauses, marks, writes notes and stops", async () => {

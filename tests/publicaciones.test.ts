@@ -82,6 +82,15 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await press("Control+z", "Control+z", "Control+Enter", "Alt+ArrowDown");
     expect(await field("Título de trabajo").inputValue()).toBe("Sal y tensión");
     expect(await texts()).toHaveLength(3);
+    // And those of the text to the text.
+    await page.keyboard.type(" alta");
+    await field("Texto de Elemento 3").focus();
+    await press("Control+z");
+    await expect.poll(async () => (await texts())[2]).not.toBe("👇 Míralo");
+    await press("Control+y");
+    await expect.poll(async () => (await texts())[2]).toBe("👇 Míralo");
+    expect(await field("Título de trabajo").inputValue()).toBe("Sal y tensión alta");
+    await field("Título de trabajo").fill("Sal y tensión");
     // The mouse leaves the caret in another part than the one whose tool it presses.
     await field("Texto de Elemento 1").focus();
     await field("Texto de Elemento 3").hover();
@@ -336,4 +345,14 @@ test("the page counts what the backend counts, whatever is written", { timeout: 
             });
         }
     }
+});
+
+test("whoever begins a post with a double click can write in it", async () => {
+    await goTo("/publicaciones");
+    await button("Nueva publicación: Post de LinkedIn").click();
+    await field("Texto de Texto").waitFor();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await page.keyboard.type("Gripe");
+    await expect.poll(texts).toEqual(["Gripe"]);
 });

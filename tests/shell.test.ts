@@ -45,7 +45,7 @@ test("every section opens by mouse, says where one is, and is accessible", async
         await expectAccessible(page);
     }
     await goTo("/nada");
-    await heading("Esta ruta no existe").waitFor();
+    await heading("Esta página no existe").waitFor();
     expect(await page.title()).toBe("Vellamor");
     await expectAccessible(page);
 });
@@ -120,11 +120,18 @@ test("a computer that loses its network still shows what is stored on it", async
 
 test("the detector shows what it finds in a text, and keeps nothing of it", async () => {
     await goTo("/ajustes?seccion=privacidad");
+    const text = page.getByRole("textbox", { name: "Texto de prueba" });
+    await text.fill("Lo mío");
     await page.getByRole("button", { name: "Usar un ejemplo ficticio" }).click();
     await page.getByText("3 hallazgos · 3 te avisarían antes de un envío").waitFor();
     await page.getByText("La paciente [NOMBRE], con DNI [DNI/NIE]").waitFor();
     await expectAccessible(page);
-    await page.getByRole("textbox", { name: "Texto de prueba" }).fill("Sal y tensión");
+    // What a button has put in the place of a text gives it back.
+    await text.press("Control+z");
+    expect(await text.inputValue()).toBe("Lo mío");
+    await text.press("Control+y");
+    expect(await text.inputValue()).toContain("La paciente");
+    await text.fill("Sal y tensión");
     await page.getByText("3 hallazgos").waitFor({ state: "detached" });
     await page.getByRole("button", { name: "Analizar" }).click();
     await page.getByText("Sin hallazgos").waitFor();

@@ -157,10 +157,10 @@ test("patients' data in text and title keep a publication here until somebody ha
     await text("No se puede exportar ni copiar: hay puntos bloqueantes sin resolver.").waitFor();
     await button("Exportar…").click();
     await button("Ir a Revisión").click();
-    await text("Hay 2 posible(s) dato(s) personal(es) crítico(s) sin revisar en esta pieza.").waitFor();
+    await text("Hay 2 posibles datos personales críticos sin revisar en esta pieza.").waitFor();
     await expectAccessible(page);
     await button("No es un dato personal").first().click();
-    await text("Hay 1 posible(s) dato(s) personal(es) crítico(s) sin revisar en esta pieza.").waitFor();
+    await text("Hay 1 posible dato personal crítico sin revisar en esta pieza.").waitFor();
     await button("No es un dato personal").click();
     await page.getByText("Puntos bloqueantes:").waitFor({ state: "detached" });
     await button("Copiar").click();

@@ -5,6 +5,7 @@
 //     choose PATH    answers the file dialog that opens next
 //     cancel         cancels the dialog that opens next, and says so
 //     close          closes the window, as the user does
+//     heard          waits for what the program tells screen readers, and gives all of it since the last time
 //     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
 //     so
 //
@@ -18,6 +19,7 @@
 #include <sstream>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace
 {
@@ -104,6 +106,31 @@ bool cancel()
     return true;
 }
 
+std::string heard;
+
+// Their notifications, which are read aloud as soon as they show.
+void listen()
+{
+    g_type_class_ref(ATK_TYPE_OBJECT);
+    g_signal_add_emission_hook(
+        g_signal_lookup("state-change", ATK_TYPE_OBJECT), 0,
+        [](GSignalInvocationHint*, guint, const GValue* values, gpointer) -> gboolean {
+            auto* source = ATK_OBJECT(g_value_get_object(values));
+            if (atk_object_get_role(source) == ATK_ROLE_NOTIFICATION)
+                heard += std::string(heard.empty() ? "" : " ") + atk_object_get_name(source);
+            return TRUE;
+        },
+        nullptr, nullptr);
+}
+
+bool tell_heard()
+{
+    if (heard.empty())
+        return false;
+    answer(std::exchange(heard, "").c_str());
+    return true;
+}
+
 void send_key(GtkWidget* page, guint key, guint modifiers, GdkEventType type)
 {
     GdkKeymap* keymap = gdk_keymap_get_for_display(gtk_widget_get_display(page));
@@ -180,6 +207,8 @@ void obey(const std::string& order, const std::string& text)
         repeat([text] { return choose(text); });
     else if (order == "cancel")
         repeat(cancel);
+    else if (order == "heard")
+        repeat(tell_heard);
     else if (order == "press")
         press(text);
     else if (order == "click")
@@ -206,6 +235,7 @@ extern "C" void gtk_module_init(gint*, gchar***)
 {
     // The page's own process would load it too.
     unsetenv("GTK_MODULES");
+    listen();
     g_io_add_watch(g_io_channel_unix_new(fileno(stdin)), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP),
                    read_order, nullptr);
 }

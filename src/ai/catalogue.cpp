@@ -72,7 +72,8 @@ ProviderDefaults provider_defaults(AiProviderKind kind)
             .base_url = "https://",
             .model = "",
             .task_models = {},
-            .rationale = "Indica la URL base (termina en /v1) y el modelo que ofrece tu proveedor.",
+            .rationale =
+                "Indica la dirección del servicio (termina en /v1) y el modelo que ofrece tu proveedor.",
         };
     }
 }
@@ -95,8 +96,8 @@ ProviderCapabilities capabilities_of(AiProviderKind kind, std::optional<double> 
         capabilities.data_policy_url = "https://mistral.ai/terms";
         capabilities.data_handling_note =
             "Se envía solo el texto que ves en la vista previa, por HTTPS, con tu clave. La retención "
-            "depende de las condiciones de tu cuenta de Mistral. Adaptador no probado contra el servicio "
-            "real en esta versión.";
+            "depende de las condiciones de tu cuenta de Mistral. En esta versión no se ha probado con el "
+            "servicio real.";
         break;
     case AiProviderKind::OPENAI_COMPATIBLE:
         capabilities.data_handling_note =

@@ -30,11 +30,10 @@ std::vector<Capability> capabilities(const SecretStore& secrets)
         .label = "IA de texto en la nube (Vellamor Cloud)",
         .availability = Availability::AVAILABLE,
         .note = fmt::format(
-            "Vellamor genera y revisa texto con servicios en la nube a través de Vellamor Cloud. Antes de "
-            "cada envío se comprueba si el texto parece contener datos de pacientes. Configuración avanzada: "
-            "Anthropic (probado con clave propia), Mistral y compatible con OpenAI (no probados contra el "
-            "servicio real). El servicio Vellamor Cloud aún no se ha probado desplegado. Las claves se "
-            "guardan en {}.",
+            "Vellamor redacta y revisa textos contigo a través de Vellamor Cloud, que aún no se ha probado "
+            "en funcionamiento. Antes de cada envío se comprueba si el texto parece contener datos de "
+            "pacientes. Con una clave propia puedes usar también Anthropic (probado), Mistral u otro "
+            "servicio compatible con OpenAI (sin probar). Las claves se guardan en {}.",
             place_of_keys(secrets)),
         .implementation = "Vellamor Cloud, pasarela con aviso de datos de pacientes y cortafuegos de salida",
     }};

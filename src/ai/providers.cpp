@@ -298,13 +298,12 @@ BaseUrl read_base_url(std::string_view text)
 {
     const auto address = url::parse(text::trim(text));
     if (!address)
-        throw AppError::invalid_input("La URL base del proveedor no es válida.");
+        throw AppError::invalid_input("La dirección del servicio no es válida.");
     if (address->has_credentials || address->query)
-        throw AppError::invalid_input("La URL base debe tener solo protocolo, host y ruta (sin usuario, "
-                                      "contraseña ni parámetros).");
+        throw AppError::invalid_input("La dirección del servicio no debe llevar usuario, contraseña ni «?».");
     const bool is_loopback = url::is_this_machine(address->host);
     if (address->scheme != "https" && !(address->scheme == "http" && is_loopback))
-        throw AppError::invalid_input("La URL base debe usar https://.")
+        throw AppError::invalid_input("La dirección del servicio debe empezar por https://.")
             .with_recovery("Solo se admite http:// para un servidor en este mismo equipo (localhost), y "
                            "únicamente en modo desarrollo.");
     std::string plain = address->text();

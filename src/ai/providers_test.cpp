@@ -93,10 +93,10 @@ TEST_F(Providers, WrongEntriesAreNamedBeforeAnythingIsStored)
     const std::pair<std::string_view, std::string_view> cases[] = {
         {R"("label": " ")", "El proveedor necesita un nombre."},
         {R"("model": "")", "Indica el modelo que se usará."},
-        {R"("kind": "OPENAI_COMPATIBLE")", "La URL base del proveedor no es válida."},
+        {R"("kind": "OPENAI_COMPATIBLE")", "La dirección del servicio no es válida."},
         {R"("base_url": "https://ana@ejemplo.es/v1")",
-         "La URL base debe tener solo protocolo, host y ruta (sin usuario, contraseña ni parámetros)."},
-        {R"("base_url": "http://ejemplo.es/v1")", "La URL base debe usar https://."},
+         "La dirección del servicio no debe llevar usuario, contraseña ni «?»."},
+        {R"("base_url": "http://ejemplo.es/v1")", "La dirección del servicio debe empezar por https://."},
         {R"("input_price_per_mtok": -0.5)", "El precio por millón de tokens debe ser un número positivo."},
     };
     for (const auto& [members, message] : cases) {

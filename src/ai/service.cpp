@@ -19,7 +19,7 @@ constexpr HttpError PROVIDER_ERRORS[] = {
      "Revisa la clave en Ajustes › Otros proveedores."},
     {404, 404, ErrorCode::PROVIDER_ERROR, false,
      "El proveedor no reconoce el modelo o la dirección configurados.",
-     "Comprueba el nombre del modelo y la URL base en Ajustes › Otros proveedores."},
+     "Comprueba el nombre del modelo y la dirección del servicio en Ajustes › Otros proveedores."},
     {408, 408, ErrorCode::PROVIDER_ERROR, true, "El proveedor de IA no está disponible en este momento.",
      "Vuelve a intentarlo en unos minutos o sigue sin conexión."},
     {413, 413, ErrorCode::PROVIDER_ERROR, false, "El texto es demasiado largo para este proveedor.",

@@ -20,18 +20,16 @@ std::vector<Capability> capabilities()
             .id = "brand.identity",
             .label = "Identidad de marca",
             .availability = Availability::AVAILABLE,
-            .note =
-                "Paleta con contraste WCAG medido, parejas IBM Plex, monograma SVG generado en este equipo y "
-                "hoja de marca (PDF, SVG, PNG y tokens). No se comprueba la disponibilidad registral.",
+            .note = "Colores con el contraste medido, tipografías, monograma y hoja de marca. No se "
+                    "comprueba si el nombre o el logotipo están registrados.",
             .implementation = "FreeType + pdf-lib",
         },
         {
             .id = "brand.exact_frame",
             .label = "Fotograma real de subtítulos y rótulo",
             .availability = has_ffmpeg ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note = has_ffmpeg
-                        ? "La muestra se quema con FFmpeg/libass, igual que una exportación de Montaje."
-                        : "FFmpeg no está disponible: solo se muestra la vista previa aproximada.",
+            .note = has_ffmpeg ? "La muestra se hace igual que una exportación de Montaje."
+                               : "FFmpeg no está disponible: solo se muestra la vista previa aproximada.",
             .implementation = "FFmpeg + libass",
         },
     };

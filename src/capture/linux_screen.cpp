@@ -83,7 +83,7 @@ std::vector<Capability> LinuxScreen::capabilities() const
         .note = "Tu escritorio no permite grabar una sola ventana. Graba la región en la que está.",
         .implementation = "ffmpeg x11grab"};
     const Capability clicks = {.id = "capture.clicks",
-                               .label = "Metadatos de clic",
+                               .label = "Clics del ratón",
                                .availability = Availability::UNSUPPORTED,
                                .note = "En este equipo no se puede registrar dónde haces clic.",
                                .implementation = "ffmpeg x11grab"};

@@ -194,7 +194,8 @@ void Preparation::add_track(const TrackRequest& request)
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
-              "Este dispositivo (Bluetooth) introduce una latencia que no se puede calibrar automáticamente.",
+              "Este dispositivo (Bluetooth) hace que la voz llegue tarde, y ese retraso no se puede corregir "
+              "solo.",
               "Para una sincronía fiable entre voz e imagen usa un micrófono por cable o USB.");
 }
 
@@ -213,13 +214,12 @@ void Preparation::look_at_screen()
         return;
     const bool is_synthetic = screen->device_id.starts_with("synthetic:");
     if (config.record_clicks && is_synthetic)
-        check("clicks", "Metadatos de clic", CheckOutcome::NOT_APPLICABLE,
+        check("clicks", "Clics del ratón", CheckOutcome::NOT_APPLICABLE,
               "Con la pantalla sintética no hay clics que registrar.");
     else if (config.record_clicks)
-        check("clicks", "Metadatos de clic", CheckOutcome::WARNING,
-              "Esta plataforma no permite registrar clics globales: se grabará sin ellos (no se simulan).",
-              "El zoom automático por clics no estará disponible para esta sesión; podrás añadir zooms a "
-              "mano.");
+        check("clicks", "Clics del ratón", CheckOutcome::WARNING,
+              "En este equipo no se puede registrar dónde haces clic: se grabará sin ello.",
+              "En Montaje no habrá zoom automático para esta sesión; podrás añadirlo a mano.");
     if (!is_synthetic)
         check("screen-privacy", "Contenido de la pantalla", CheckOutcome::WARNING,
               "Todo lo que se vea en la zona elegida quedará grabado. Cierra historias clínicas, correo y "

@@ -98,18 +98,16 @@ std::vector<Capability> WindowsDevices::capabilities() const
         return Capability{std::move(id), std::move(label), availability, std::move(note),
                           "ffmpeg dshow / gdigrab"};
     };
-    const std::string untested = "Implementado con DirectShow/gdigrab y sin probar en Windows real.";
+    const std::string untested = "Escrito para Windows, pero aún sin probar en un equipo con Windows.";
     return {
         capability("capture.camera", "Cámara", Availability::UNTESTED, untested),
         capability("capture.microphone", "Micrófono", Availability::UNTESTED, untested),
         capability("capture.screen", "Pantalla", Availability::UNTESTED, untested),
         capability("capture.window", "Ventana concreta", Availability::UNSUPPORTED,
-                   "Capturar una ventana concreta en Windows requiere Windows.Graphics.Capture, pendiente de "
-                   "implementar. Usa una región del escritorio."),
+                   "En Windows todavía no se puede grabar una sola ventana. Graba la región en la que está."),
         capability("capture.system_audio", "Audio del sistema", Availability::UNSUPPORTED,
-                   "El audio del sistema en Windows requiere WASAPI en modo loopback, pendiente de "
-                   "implementar."),
-        capability("capture.clicks", "Metadatos de clic", Availability::UNSUPPORTED,
+                   "En Windows todavía no se graba lo que suena en el equipo."),
+        capability("capture.clicks", "Clics del ratón", Availability::UNSUPPORTED,
                    "En Windows no se puede registrar dónde haces clic."),
     };
 }

@@ -75,8 +75,10 @@ std::filesystem::path AuthorizedFolders::authorize_path(const std::filesystem::p
 void AuthorizedFolders::require_allowed(const std::filesystem::path& normal) const
 {
     if (std::ranges::none_of(allowed_roots(), [&](const auto& root) { return is_within(normal, root); }))
-        throw AppError(ErrorCode::PERMISSION_DENIED, "La ruta queda fuera de las carpetas autorizadas.")
-            .with_recovery("Elige una carpeta dentro del proyecto o autoriza el destino en Ajustes.");
+        throw AppError(ErrorCode::PERMISSION_DENIED,
+                       "Vellamor no tiene permiso para usar esa carpeta o ese archivo.")
+            .with_recovery(
+                "Elige otra vez la carpeta o el archivo con su botón «Elegir…»: con eso le das permiso.");
 }
 
 FileHandle AuthorizedFolders::open(const std::filesystem::path& path, int flags) const

@@ -71,9 +71,8 @@ Capability keychain_capability(SecretStore& secrets)
         keychain.note = "Las claves de proveedores se guardan en el llavero del sistema operativo.";
     } else {
         keychain.availability = Availability::MISSING_REQUIREMENT;
-        keychain.note =
-            "No se puede acceder al llavero del sistema (¿sesión sin servicio de secretos o "
-            "llavero bloqueado?). Sin llavero no se guardan claves y Vellamor Cloud queda sin conectar.";
+        keychain.note = "No se puede abrir el llavero del sistema: puede que esté bloqueado. Sin él no se "
+                        "guardan claves y Vellamor Cloud queda sin conectar.";
     }
     return keychain;
 }
@@ -126,7 +125,7 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
                                                          bool has_hardware_encoder)
 {
     const double gigabytes = std::ldexp(static_cast<double>(ram_bytes), -30);
-    const std::string ram = fmt::format("{:.0f} GB de RAM", gigabytes);
+    const std::string ram = fmt::format("{:.0f} GB de memoria", gigabytes);
     const std::string machine = fmt::format("{} núcleos y {}", cpu_cores, ram);
     if (gigabytes < 12)
         return {HardwareProfile::BASICO,
@@ -134,14 +133,13 @@ std::pair<HardwareProfile, std::string> classify_profile(std::uint32_t cpu_cores
                       "el modelo pequeño y los trabajos pesados van de uno en uno."};
     if (cpu_cores >= 12 && gigabytes >= 30)
         return {HardwareProfile::PROFESIONAL,
-                machine + ": permite más paralelismo, modelos mayores y efectos experimentales."};
+                machine + ": puede con varios trabajos a la vez y con los modelos mayores."};
     if (!has_hardware_encoder && cpu_cores <= 7)
-        return {HardwareProfile::BASICO, machine +
-                                             ": todo el recorrido principal funciona en CPU; los trabajos "
-                                             "pesados van de uno en uno."};
+        return {HardwareProfile::BASICO,
+                machine + ": funciona todo; los trabajos pesados van de uno en uno."};
     return {HardwareProfile::ACELERADO, machine +
-                                            (has_hardware_encoder ? " con codificador por hardware" : "") +
-                                            ": transcripción y render más rápidos."};
+                                            (has_hardware_encoder ? " con tarjeta gráfica para vídeo" : "") +
+                                            ": la transcripción y el vídeo van más rápido."};
 }
 
 std::uint32_t processors()

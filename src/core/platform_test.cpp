@@ -31,12 +31,13 @@ TEST(Platform, ProfileFollowsFromMemoryProcessorsAndEncoder)
         HardwareProfile profile;
         std::string note_start;
     } cases[] = {
-        {11.9, 32, true, HardwareProfile::BASICO, "12 GB de RAM: grabación"},
-        {12, 7, false, HardwareProfile::BASICO, "7 núcleos y 12 GB de RAM: todo el recorrido"},
-        {16, 4, true, HardwareProfile::ACELERADO, "4 núcleos y 16 GB de RAM con codificador por hardware: t"},
-        {16, 8, false, HardwareProfile::ACELERADO, "8 núcleos y 16 GB de RAM: transcripción"},
-        {29.9, 12, false, HardwareProfile::ACELERADO, "12 núcleos y 30 GB de RAM: transcripción"},
-        {30, 12, false, HardwareProfile::PROFESIONAL, "12 núcleos y 30 GB de RAM: permite"},
+        {11.9, 32, true, HardwareProfile::BASICO, "12 GB de memoria: grabación"},
+        {12, 7, false, HardwareProfile::BASICO, "7 núcleos y 12 GB de memoria: funciona todo"},
+        {16, 4, true, HardwareProfile::ACELERADO,
+         "4 núcleos y 16 GB de memoria con tarjeta gráfica para vídeo: la tr"},
+        {16, 8, false, HardwareProfile::ACELERADO, "8 núcleos y 16 GB de memoria: la transcripción"},
+        {29.9, 12, false, HardwareProfile::ACELERADO, "12 núcleos y 30 GB de memoria: la transcripción"},
+        {30, 12, false, HardwareProfile::PROFESIONAL, "12 núcleos y 30 GB de memoria: puede con"},
     };
 
     for (const auto& [gigabytes, cores, encoder, profile, note_start] : cases) {

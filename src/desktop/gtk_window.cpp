@@ -30,7 +30,7 @@ constexpr const char* WINDOW_STYLE = "window { background: #" PAGE_BACKGROUND ";
 // Comes before every script of the page; ui/src/api/connection.ts says what it expects.
 constexpr const char* BRIDGE = R"(
 window.vellamor = (() => {
-    const { rpc, enlarge } = window.webkit.messageHandlers;
+    const { rpc, enlarge, say } = window.webkit.messageHandlers;
     const unanswered = new Set();
     let asked = 0;
     let ended = 0;
@@ -49,6 +49,7 @@ window.vellamor = (() => {
             return answer.finally(() => unanswered.delete(answer));
         },
         enlarge: (times) => enlarge.postMessage(times),
+        say: (text) => say.postMessage(text),
         // Waits for the key that end_typing() presses behind all others.
         async typed() {
             const wanted = ++asked;
@@ -283,6 +284,8 @@ struct Window::Parts {
     Handlers handlers;
     GtkWindow* window = nullptr;
     WebKitWebView* view = nullptr;
+    // Stands in no window: only screen readers meet it.
+    GtkWidget* spoken = nullptr;
     InputOrder input;
     // Whether the page has got so far as to ask for something.
     bool page_works = false;
@@ -303,6 +306,8 @@ struct Window::Parts {
                             Parts* parts);
     static gboolean enlarge(WebKitUserContentManager*, JSCValue* times, WebKitScriptMessageReply* reply,
                             Parts* parts);
+    static gboolean say(WebKitUserContentManager*, JSCValue* text, WebKitScriptMessageReply* reply,
+                        Parts* parts);
     static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
 };
 
@@ -331,6 +336,7 @@ Window::Parts::~Parts()
     for (const guint signal : signals)
         g_source_remove(signal);
     gtk_widget_destroy(GTK_WIDGET(window));
+    g_object_unref(spoken);
 }
 
 // Keeps nothing on disk: what the page shows of patients and recordings stays in the data folder.
@@ -356,6 +362,8 @@ void Window::Parts::make_view()
     webkit_user_content_manager_register_script_message_handler_with_reply(content, "rpc", nullptr);
     g_signal_connect(content, "script-message-with-reply-received::enlarge", G_CALLBACK(enlarge), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(content, "enlarge", nullptr);
+    g_signal_connect(content, "script-message-with-reply-received::say", G_CALLBACK(say), this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content, "say", nullptr);
 
     // Else a recording would play only in the very moment of a click, and not once the backend has answered.
     g_autoptr(WebKitWebsitePolicies) policies =
@@ -392,6 +400,10 @@ void Window::Parts::make_window()
     };
     g_signal_connect(window, "delete-event", G_CALLBACK(ask_to_leave), this);
     g_signal_connect(view, "notify::title", G_CALLBACK(show_title), window);
+    spoken = GTK_WIDGET(g_object_ref_sink(gtk_label_new(nullptr)));
+    AtkObject* notification = gtk_widget_get_accessible(spoken);
+    atk_object_set_role(notification, ATK_ROLE_NOTIFICATION);
+    atk_object_set_parent(notification, gtk_widget_get_accessible(GTK_WIDGET(window)));
 }
 
 void Window::Parts::ask_to_leave()
@@ -467,6 +479,18 @@ gboolean Window::Parts::enlarge(WebKitUserContentManager*, JSCValue* times, WebK
 {
     webkit_web_view_set_zoom_level(parts->view, std::clamp(jsc_value_to_double(times), 0.5, 3.0));
     g_autoptr(JSCValue) done = jsc_value_new_undefined(jsc_value_get_context(times));
+    webkit_script_message_reply_return_value(reply, done);
+    return TRUE;
+}
+
+// Orca reads a notification aloud when it begins to show, and nothing that a page says in the engine.
+gboolean Window::Parts::say(WebKitUserContentManager*, JSCValue* text, WebKitScriptMessageReply* reply,
+                            Parts* parts)
+{
+    g_autofree char* message = jsc_value_to_string(text);
+    gtk_label_set_text(GTK_LABEL(parts->spoken), message);
+    atk_object_notify_state_change(gtk_widget_get_accessible(parts->spoken), ATK_STATE_SHOWING, TRUE);
+    g_autoptr(JSCValue) done = jsc_value_new_undefined(jsc_value_get_context(text));
     webkit_script_message_reply_return_value(reply, done);
     return TRUE;
 }

@@ -41,20 +41,19 @@ std::vector<std::string> own_names(AppContext& context)
 
 Capability picture_reading()
 {
-    Capability capability{.id = "ocr.local", .label = "OCR local de fotogramas"};
+    Capability capability{.id = "ocr.local", .label = "Lectura del texto de las imágenes"};
     const auto tesseract = find_tool("tesseract");
     if (!tesseract) {
         capability.availability = Availability::MISSING_REQUIREMENT;
-        capability.note =
-            "No se ha encontrado Tesseract. Instálalo (con el idioma «spa») para analizar texto en "
-            "pantalla; mientras tanto, revisa los fotogramas a mano.";
+        capability.note = "Falta el programa que lee el texto de las imágenes: instala Tesseract, con el "
+                          "idioma español («spa»). Mientras tanto, revisa las imágenes a mano.";
         return capability;
     }
     capability.implementation = *tesseract;
     if (std::ranges::count(tesseract_languages(), "spa") > 0) {
         capability.availability = Availability::AVAILABLE;
-        capability.note = "OCR local con Tesseract (español e inglés) sobre fotogramas muestreados. Es "
-                          "preventivo: no detecta todo y exige revisión humana.";
+        capability.note = "Busca datos de pacientes en el texto que se ve en el vídeo, en español e inglés, "
+                          "en una imagen cada cierto tiempo. No lo encuentra todo: revísalo tú también.";
     } else {
         capability.availability = Availability::DEGRADED;
         capability.note =
@@ -70,19 +69,18 @@ std::vector<Capability> capabilities()
         picture_reading(),
         {
             .id = "privacy.detector",
-            .label = "Detector local de datos personales",
+            .label = "Detector de datos personales",
             .availability = Availability::AVAILABLE,
-            .note = "Reglas en español e inglés (DNI/NIE, teléfonos, correos, direcciones, "
-                    "nombres por contexto, fechas, historia clínica, tarjeta sanitaria, combinaciones). No "
-                    "garantiza el anonimato.",
+            .note = "Busca en español e inglés nombres, DNI y NIE, teléfonos, correos, direcciones, fechas y "
+                    "números de historia clínica o de tarjeta sanitaria. No garantiza el anonimato.",
             .implementation = "regex + heurísticas",
         },
         {
             .id = "privacy.ner",
-            .label = "Reconocimiento de nombres con modelo local",
+            .label = "Reconocimiento de cualquier nombre",
             .availability = Availability::UNSUPPORTED,
-            .note = "Esta versión no incluye un modelo local de reconocimiento de entidades: los nombres se "
-                    "detectan por contexto y léxico, y pueden pasarse por alto.",
+            .note = "No disponible: los nombres se reconocen por lo que los rodea y por una lista de nombres "
+                    "frecuentes, y alguno puede pasarse por alto.",
             .implementation = {},
         },
     };

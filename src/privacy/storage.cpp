@@ -49,7 +49,7 @@ StorageReport storage_report(AppContext& context)
         .data_dir = text::valid_utf8(paths.root.string()),
         .entries =
             {
-                folder_entry("projects", "Proyectos (originales, proxies, exportaciones)",
+                folder_entry("projects", "Proyectos (originales, copias ligeras, exportaciones)",
                              paths.projects_dir),
                 folder_entry("models", "Modelos locales", paths.models_dir),
                 folder_entry("cache", "Caché", paths.cache_dir),

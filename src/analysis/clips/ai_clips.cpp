@@ -150,24 +150,55 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
                 gateway->prepare(std::move(request), SentClips{std::move(*transcript), provider->label})};
 }
 
-std::vector<ClipCandidate> run_ai_clips(AppContext& context, const TokenArg& args)
+std::vector<ClipCandidate> AiClips::run(AppContext& context, const TokenArg& args)
 {
-    const auto [sent, response] = ask_ai<SentClips>(context, args.token);
+    auto [sent, response] = ask_ai<SentClips>(context, args.token);
     if (!response.output)
         throw wrong_answer();
-    const auto proposed = read_ai_clips(*response.output, sent.transcript);
+    auto clips = read_ai_clips(*response.output, sent.transcript);
+    return store_or_keep(context, args.token,
+                         {std::move(sent.transcript), std::move(sent.provider), std::move(clips)});
+}
 
+std::vector<ClipCandidate> AiClips::store_kept(AppContext& context, const IdArg& token)
+{
+    Answer answer;
+    {
+        const std::lock_guard lock(mutex);
+        auto found = kept.extract(token.id);
+        if (found.empty())
+            throw AppError::not_found("propuesta de clips");
+        answer = std::move(found.mapped());
+    }
+    return store_or_keep(context, token.id, std::move(answer));
+}
+
+std::vector<ClipCandidate> AiClips::store_or_keep(AppContext& context, const std::string& token,
+                                                  Answer answer)
+{
+    try {
+        return store(context, answer);
+    } catch (...) {
+        AppError failure = current_app_error();
+        const std::lock_guard lock(mutex);
+        kept.insert_or_assign(token, std::move(answer));
+        throw std::move(failure).with_remedy({"Guardar los clips", "analysis.clips_ai_store", token});
+    }
+}
+
+std::vector<ClipCandidate> AiClips::store(AppContext& context, const Answer& answer)
+{
     std::vector<ClipCandidate> clips;
-    change_session_clips(context, sent.transcript.session_id, [&](SessionClips& session) {
+    change_session_clips(context, answer.transcript.session_id, [&](SessionClips& session) {
         if (!session.transcript)
             throw AppError::not_found("transcripción");
         clips.clear();
-        for (const AiClip& chosen : proposed) {
-            ClipCandidate clip = clip_of(sent.transcript, chosen.first, chosen.last);
+        for (const AiClip& chosen : answer.clips) {
+            ClipCandidate clip = clip_of(answer.transcript, chosen.first, chosen.last);
             clip.title = chosen.title;
             clip.rationale = fmt::format("Propuesto por {}. Motivo indicado por el modelo: {} · Seguridad y "
                                          "puntuaciones calculadas en local con reglas.",
-                                         sent.provider, chosen.reason);
+                                         answer.provider, chosen.reason);
             clip.proposed_by = "ai";
             session.judge(clip);
             clips.push_back(std::move(clip));

@@ -275,10 +275,11 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_FALSE(prepare_ai_clips(context, {"s"}).available);
     const auto gateway = std::make_shared<FixedGateway>();
     context.services.provide<AiGateway>(gateway);
+    AiClips ai;
     const auto run = [&](const std::string& answer) {
         const auto prepared = prepare_ai_clips(context, {"s"});
         gateway->answer = answer;
-        return run_ai_clips(context, {prepared.pending->token});
+        return ai.run(context, {prepared.pending->token});
     };
     const auto failure = [&](const std::string& answer) {
         return failure_of([&] { run(answer); }).detail.value_or("-");
@@ -297,9 +298,21 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_EQ(failure(R"({"clips": [{"start_id": "01", "end_id": "2"}]})"),
               "identificador de frase desconocido");
     EXPECT_EQ(failure(R"({"clips": {}})"), "-");
-    EXPECT_EQ(failure_of([&] { run_ai_clips(context, {"token"}); }).message,
+    EXPECT_EQ(failure_of([&] { ai.run(context, {"token"}); }).message,
               "La petición ha caducado o ya se ha usado.");
     EXPECT_EQ(list_clips(context, {"s"}).size(), 1);
+
+    // What was paid for and can't be stored is stored later, once.
+    context.database.execute("CREATE TRIGGER full BEFORE INSERT ON clip_candidates BEGIN SELECT "
+                             "RAISE(ABORT, 'full'); END");
+    const auto remedy =
+        failure_of([&] { run(R"({"clips": [{"start_id": "2", "end_id": "2", "title": "Dura"}]})"); }).remedy;
+    ASSERT_TRUE(remedy);
+    EXPECT_TRUE(failure_of([&] { ai.store_kept(context, {remedy->id}); }).remedy);
+    context.database.execute("DROP TRIGGER full");
+    EXPECT_EQ(ai.store_kept(context, {remedy->id})[0].title, "Dura");
+    EXPECT_EQ(list_clips(context, {"s"}).size(), 2);
+    EXPECT_EQ(failure_of([&] { ai.store_kept(context, {remedy->id}); }).code, ErrorCode::NOT_FOUND);
 }
 
 }

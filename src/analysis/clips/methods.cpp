@@ -63,7 +63,13 @@ void register_clip_methods(AppContext& context, Router& router)
     router.add("analysis.candidate_update", update_clip);
     router.add("analysis.candidates_merge", merge_clips);
     router.add("analysis.clips_ai_prepare", prepare_ai_clips);
-    router.add("analysis.clips_ai_run", run_ai_clips);
+    const auto ai_clips = std::make_shared<AiClips>();
+    router.add("analysis.clips_ai_run", [ai_clips](AppContext& context, const TokenArg& args) {
+        return ai_clips->run(context, args);
+    });
+    router.add("analysis.clips_ai_store", [ai_clips](AppContext& context, const IdArg& args) {
+        return ai_clips->store_kept(context, args);
+    });
 }
 
 }

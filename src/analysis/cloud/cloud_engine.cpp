@@ -160,9 +160,8 @@ Capability CloudEngine::capability(AppContext& context) const
                         .label = "Transcripción en la nube",
                         .availability = Availability::UNTESTED,
                         .note = "El audio de la grabación (solo audio, nunca vídeo) se envía al servicio de "
-                                "Vellamor para transcribirlo. Probado solo contra un servicio simulado. Los "
-                                "tiempos por palabra pueden ser estimados y la transcripción puede contener "
-                                "errores: revísala.",
+                                "Vellamor para transcribirlo. En esta versión no se ha probado con el "
+                                "servicio real. La transcripción puede contener errores: revísala.",
                         .implementation = "Vellamor Cloud (relé) · Ogg/Opus 16 kHz"};
     if (context.egress.is_offline()) {
         cloud.availability = Availability::MISSING_REQUIREMENT;

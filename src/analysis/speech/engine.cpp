@@ -44,16 +44,16 @@ public:
                             .implementation = "whisper.cpp (proceso vellamor-asr)"};
         const SpeechModel* const model = default_model(context);
         if (!SpeechProgram::is_installed()) {
-            local.note = "Falta el motor de transcripción (vellamor-asr). Sin él siguen disponibles el corte "
-                         "manual, la detección de silencios y la exportación.";
+            local.note = "Falta una parte de Vellamor, la que transcribe: vuelve a instalarlo. Mientras "
+                         "tanto puedes cortar a mano, detectar silencios y exportar.";
         } else if (!model) {
             local.note = "No hay ningún modelo descargado. Descárgalo en Ajustes › Transcripción; mientras "
                          "tanto no hay transcripción ni teleprompter por voz.";
         } else {
             local.availability = Availability::AVAILABLE;
-            local.note = fmt::format("Transcripción en este equipo con {} (CPU), sin conexión. La "
-                                     "transcripción puede contener errores: revísala.",
-                                     model->label);
+            local.note = fmt::format(
+                "Transcripción en este equipo con {}, sin conexión. Puede contener errores: revísala.",
+                model->label);
         }
         return local;
     }

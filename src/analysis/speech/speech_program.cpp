@@ -25,8 +25,7 @@ std::filesystem::path program_path()
                    "El motor de transcripción local no está instalado en esta copia de Vellamor.")
         .with_detail("no se encuentra el ejecutable vellamor-asr")
         .with_recovery(
-            "Vuelve a instalar Vellamor o compila el motor desde su código. La grabación, el corte "
-            "manual y la exportación siguen disponibles.");
+            "Vuelve a instalar Vellamor. La grabación, el corte manual y la exportación siguen disponibles.");
 }
 
 AppError server_failure(std::string message, const std::string& detail = {})

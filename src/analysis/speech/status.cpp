@@ -34,9 +34,8 @@ Capability voice_prompter(AppContext& context)
             .availability = is_ready ? Availability::UNTESTED : Availability::MISSING_REQUIREMENT,
             .note =
                 is_ready
-                    ? "Seguimiento por voz con reconocimiento local. Probado solo con voz sintética: "
-                      "falta validarlo con micrófono real. Latencia de unos 3 s compensada con el "
-                      "ritmo medido; si el reconocimiento falla, pasa a velocidad fija."
+                    ? "El texto avanza según hablas, sin conexión. Solo se ha probado con una voz "
+                      "artificial. Si deja de entenderte, sigue a velocidad fija."
                     : "Necesita la transcripción local; mientras tanto el teleprompter va a velocidad fija.",
             .implementation = "whisper.cpp + alineación incremental"};
 }
@@ -47,22 +46,22 @@ Capability voice_detection(AppContext& context)
     return {.id = "vad.local",
             .label = "Detección de voz y silencios",
             .availability = Availability::AVAILABLE,
-            .note = has_model ? "Detector Silero local instalado; si falla se usa el detector por energía "
-                                "integrado."
-                              : "Detector determinista por energía, sin modelos. Opcional: modelo Silero en "
-                                "Ajustes › Transcripción.",
+            .note = has_model
+                        ? "Distingue la voz del ruido con el modelo descargado; si falla, por el volumen."
+                        : "Encuentra los silencios por el volumen. Hay un modelo más fino, opcional, en "
+                          "Ajustes › Transcripción.",
             .implementation = has_model ? "Silero VAD (whisper.cpp) + energía" : "energía (reglas)"};
 }
 
 Capability speaker_separation()
 {
-    return {.id = "asr.diarization",
-            .label = "Separación de hablantes",
-            .availability = Availability::UNSUPPORTED,
-            .note =
-                "No incluida: no hay una implementación local validada. Las grabaciones se tratan como un "
-                "único hablante.",
-            .implementation = {}};
+    return {
+        .id = "asr.diarization",
+        .label = "Separación de hablantes",
+        .availability = Availability::UNSUPPORTED,
+        .note =
+            "Esta versión no distingue quién habla: trata cada grabación como si hablara una sola persona.",
+        .implementation = {}};
 }
 
 // Shorter than in the settings for transcription: here it stands among everything that the program can do.
@@ -71,11 +70,11 @@ Capability local_transcription_in_short(AppContext& context)
     Capability local = local_transcription(context);
     local.label = "Transcripción en este equipo";
     if (local.availability == Availability::AVAILABLE)
-        local.note = "Transcripción sin conexión con whisper.cpp y un modelo descargado.";
+        local.note = "Transcribe sin conexión, con el modelo que has descargado.";
     else if (SpeechProgram::is_installed())
         local.note = "Descarga un modelo en Ajustes › Transcripción para transcribir en este equipo.";
     else
-        local.note = "Falta el motor de transcripción local (vellamor-asr).";
+        local.note = "Falta una parte de Vellamor, la que transcribe: vuelve a instalarlo.";
     return local;
 }
 
@@ -83,8 +82,8 @@ Capability voice_prompter_in_short(AppContext& context)
 {
     Capability prompter = voice_prompter(context);
     if (prompter.availability == Availability::UNTESTED)
-        prompter.note = "Probado solo con voz sintética; falta validarlo con micrófono real. Degrada a "
-                        "velocidad fija si falla.";
+        prompter.note = "Solo se ha probado con una voz artificial. Si deja de entenderte, el texto sigue a "
+                        "velocidad fija.";
     return prompter;
 }
 

@@ -29,8 +29,8 @@ constexpr Refusal REFUSALS[] = {
     {EgressVerdict::BLOCKED_HOST, "El destino «{}» no está en la lista de destinos permitidos.",
      "Revisa los destinos permitidos en Ajustes › Privacidad y red."},
     {EgressVerdict::BLOCKED_CONTENT_TYPE,
-     "El contenido de esta petición no está permitido: solo sale texto, o audio hacia el servicio de "
-     "transcripción, y dentro del tamaño máximo.",
+     "Esto no se puede enviar: solo sale texto, o audio hacia el servicio de transcripción, y hasta un "
+     "tamaño máximo.",
      "El vídeo y las imágenes nunca salen del equipo. Reduce el texto o divide la operación."},
     {EgressVerdict::BLOCKED_PRIVACY, "Hay posibles datos personales pendientes de revisar.",
      "Revisa los hallazgos de privacidad antes de enviar."},
@@ -40,7 +40,7 @@ constexpr Refusal REFUSALS[] = {
     {EgressVerdict::BLOCKED_OFFLINE_MODE,
      "El modo sin conexión está activado: no sale ninguna petición del equipo.",
      "Desactiva el modo sin conexión en Ajustes para consultar fuentes externas."},
-    {EgressVerdict::BLOCKED_SCHEME, "La dirección de destino no es válida o no usa HTTPS.",
+    {EgressVerdict::BLOCKED_SCHEME, "La dirección no es válida, o la conexión no iría cifrada.",
      "Usa una dirección https:// válida."},
 };
 

@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/profiles.h"
+#include "domain/wording.h"
 #include "editorial/documents/references.h"
 #include "editorial/language/conflicts.h"
 #include "editorial/publications/units.h"
@@ -74,13 +75,15 @@ Adapter::Adapter(AppContext& context, const Script& script, const std::string& p
     warn(!texts.empty() && !tells_limits,
          "El guion no tiene un bloque de «límites de la evidencia». Considera añadirlo antes de publicar.");
     warn(cited.size() > found_sources,
-         fmt::format("{} referencia(s) enlazada(s) no se han encontrado en tu biblioteca y no se incluyen.",
-                     cited.size() - found_sources));
+         wording::count(cited.size() - found_sources,
+                        "referencia enlazada no se ha encontrado en tu biblioteca y no se incluye.",
+                        "referencias enlazadas no se han encontrado en tu biblioteca y no se incluyen."));
     warn(withdrawn > 0,
-         fmt::format(
-             "{} fuente(s) enlazada(s) están retractadas o retiradas y no se incluyen: revisa lo que se "
-             "apoyaba en ellas.",
-             withdrawn));
+         wording::count(
+             withdrawn,
+             "fuente enlazada está retractada o retirada y no se incluye: revisa lo que se apoyaba en ella.",
+             "fuentes enlazadas están retractadas o retiradas y no se incluyen: revisa lo que se apoyaba en "
+             "ellas."));
 }
 
 std::string Adapter::companions() const

@@ -8,6 +8,7 @@
 #include "domain/projects.h"
 #include "domain/scripts.h"
 #include "domain/services/text_scanner.h"
+#include "domain/wording.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_pdf.h"
 #include "editorial/documents/import_text.h"
@@ -42,8 +43,8 @@ RECORD(ScriptImport, script_id, format, file_name, sha256, chars, warnings, impo
 const std::string& utf8_text(const std::string& bytes)
 {
     if (text::valid_utf8(bytes) != bytes)
-        throw AppError::invalid_input("El texto no está en UTF-8.")
-            .with_recovery("Guarda el archivo como UTF-8 o pega el texto directamente.");
+        throw AppError::invalid_input("Las letras de este archivo no se pueden leer.")
+            .with_recovery("Al guardarlo, elige la codificación UTF-8, o pega el texto directamente.");
     return bytes;
 }
 
@@ -172,9 +173,8 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
         result.privacy_critical = scanner->scan({"script", result.script.id}, text).critical_pending;
         if (*result.privacy_critical > 0)
             warn_seriously(
-                fmt::format("El análisis local ha encontrado {} posible(s) dato(s) personal(es) crítico(s). "
-                            "Revísalos antes de grabar o de enviar el texto a la nube.",
-                            *result.privacy_critical));
+                fmt::format("El texto lleva {}. Revísalo antes de grabar o de enviar el texto a la nube.",
+                            wording::critical_data(*result.privacy_critical)));
     }
     return result;
 }

@@ -74,9 +74,8 @@ ImportedText pdf_text(AppContext& context, std::string_view bytes)
         throw AppError::invalid_input("El archivo no es un PDF.");
     const auto program = find_tool(TOOL);
     if (!program)
-        throw AppError(ErrorCode::UNSUPPORTED,
-                       "No se puede leer PDF en este equipo: falta la herramienta local pdftotext.")
-            .with_recovery("Instala Poppler (pdftotext) o pega el texto del documento.");
+        throw AppError(ErrorCode::UNSUPPORTED, "Falta el programa que lee los PDF.")
+            .with_recovery("Instala Poppler, o pega el texto del documento.");
 
     const std::string text = with_whole_words(run_reader(context, *program, bytes));
     ImportedText result{

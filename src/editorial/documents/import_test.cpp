@@ -164,7 +164,8 @@ TEST_F(ImportDocument, HeadingsBecomeTitleAndScenes)
     EXPECT_EQ(all_heading.title, "informe.final");
     EXPECT_EQ(all_heading.scenes.at(0).blocks.at(0).text, book);
     EXPECT_EQ(from_value<Script>(import("TEXT", "hola").at("script")).title, "informe.final");
-    EXPECT_EQ(failure_of([&] { import("TEXT", "a\xF1o"); }).message, "El texto no está en UTF-8.");
+    EXPECT_EQ(failure_of([&] { import("TEXT", "a\xF1o"); }).message,
+              "Las letras de este archivo no se pueden leer.");
     EXPECT_EQ(failure_of([&] { import("TEXT", ""); }).message, "El documento está vacío.");
 }
 

@@ -173,9 +173,9 @@ public:
         flush();
         if (links_removed > 0)
             result.warnings.push_back(fmt::format(
-                "Se han quitado {} enlace(s): se conserva su texto visible, no la dirección. Ningún "
-                "enlace se abre ni se descarga.",
-                links_removed));
+                "Se {}: se conserva su texto visible, no la dirección. Ningún enlace se abre ni se descarga.",
+                links_removed == 1 ? "ha quitado un enlace"
+                                   : fmt::format("han quitado {} enlaces", links_removed)));
         return std::move(result);
     }
 

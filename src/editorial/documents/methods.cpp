@@ -36,20 +36,17 @@ std::vector<Capability> capabilities()
             .id = "editorial.import.pdf",
             .label = "Importar texto de PDF",
             .availability = reader ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note =
-                reader
-                    ? "Extracción local con pdftotext (Poppler). Solo texto: sin OCR de páginas escaneadas."
-                    : "Falta la herramienta local pdftotext (paquete Poppler). Instálala para importar PDF; "
-                      "mientras tanto, pega el texto o usa DOCX/Markdown.",
+            .note = reader ? "Lee el texto del documento en este equipo. Las páginas escaneadas no se leen."
+                           : "Falta el programa que lee los PDF: instala Poppler. Mientras tanto, pega el "
+                             "texto o usa un documento de Word.",
             .implementation = reader ? std::optional(reader->string()) : std::nullopt,
         },
         {
             .id = "editorial.import.docx",
-            .label = "Importar texto de DOCX",
+            .label = "Importar texto de Word",
             .availability = Availability::AVAILABLE,
-            .note =
-                "Lectura local del documento (texto y títulos). No se ejecutan macros ni se cargan recursos "
-                "externos.",
+            .note = "Lee el texto y los títulos en este equipo. No se ejecuta nada de lo que contenga el "
+                    "documento.",
             .implementation = "libzip + pugixml",
         },
     };

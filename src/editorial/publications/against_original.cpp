@@ -8,6 +8,7 @@
 #include "domain/records/events.h"
 #include "domain/records/kinds.h"
 #include "domain/variant_check.h"
+#include "domain/wording.h"
 #include "editorial/publications/units.h"
 #include "editorial/publications/variants.h"
 
@@ -73,7 +74,7 @@ VariantCheck check_units(const Units& original, const Units& variant, std::strin
             {.rule = std::string(SOURCE_ADDED),
              .message = "La variante cita fuentes que el original no cita: una adaptación no introduce "
                         "evidencia nueva. Añádelas también al original si proceden.",
-             .items = {fmt::format("{} fuente(s)", added)},
+             .items = {wording::count(added, "fuente", "fuentes")},
              .blocking = true});
         check.preserved = false;
     }

@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/prose.h"
 #include "domain/variant_check.h"
+#include "domain/wording.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>
@@ -355,8 +356,9 @@ PublicationCheck check_publication(const JudgedText& judged)
                                rules.platform_label));
     }
     judge.warn(unresolved_sources > 0, "UNRESOLVED_SOURCES",
-               fmt::format("{} fuente(s) vinculada(s) ya no están en tu biblioteca y no se incluyen.",
-                           unresolved_sources));
+               wording::count(unresolved_sources,
+                              "fuente vinculada ya no está en tu biblioteca y no se incluye.",
+                              "fuentes vinculadas ya no están en tu biblioteca y no se incluyen."));
     return check;
 }
 

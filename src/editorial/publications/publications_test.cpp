@@ -529,8 +529,7 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
         set_status(publication, "ARCHIVED");
         return ask<bool>("publication_delete", {{"piece_id", publication.piece.id}});
     };
-    EXPECT_EQ(failure_of([&] { remove(carousel); }).message,
-              "Esta publicación tiene 2 variante(s) enlazada(s).");
+    EXPECT_EQ(failure_of([&] { remove(carousel); }).message, "Esta publicación tiene 2 variantes enlazadas.");
     store::save(context, Claim{.id = "c", .piece_id = post.piece.id, .text = "La sal sube la tensión"});
     EXPECT_TRUE(remove(post));
     EXPECT_FALSE(store::find<Claim>(context, "c"));

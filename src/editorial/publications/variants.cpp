@@ -2,6 +2,7 @@
 
 #include "core/id.h"
 #include "core/text.h"
+#include "domain/wording.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/against_original.h"
 #include "editorial/publications/creation.h"
@@ -176,7 +177,8 @@ bool delete_publication(AppContext& context, const PublicationIdArg& args)
                 .with_recovery("Archivar es reversible; eliminar no.");
         if (const auto variants = variants_of(transaction, piece); !meta.variant_axis && !variants.empty())
             throw AppError::conflict(
-                fmt::format("Esta publicación tiene {} variante(s) enlazada(s).", variants.size()))
+                fmt::format("Esta publicación tiene {}.",
+                            wording::count(variants.size(), "variante enlazada", "variantes enlazadas")))
                 .with_recovery(
                     "Elimina antes las variantes: sin la original no se puede comprobar su certeza.");
         return pieces::remove(context, transaction, piece.id);

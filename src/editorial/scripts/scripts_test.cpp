@@ -252,7 +252,7 @@ TEST_F(Editorial, ExportsInThreeForms)
     EXPECT_EQ(markdown.file_name, "Gripe.md");
     EXPECT_EQ(markdown.content,
               "# Gripe\n\n**Gancho.** ¿Te vacunas? [1]\n\n**Tesis.** La vacuna reduce ingresos. "
-              "[1, 2]\n\n_(pausa de 1.5 s)_\n\n> Nota: Revisar la cifra.\n\n> Notas de escena: "
+              "[1, 2]\n\n_(pausa de 1,5 s)_\n\n> Nota: Revisar la cifra.\n\n> Notas de escena: "
               "Plano corto.\n\n## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021. "
               "doi:10.1000/x1\n2. B. https://ejemplo.es\n3. C. https://ejemplo.es\n");
     EXPECT_EQ(export_text(script, sources, ScriptExportFormat::TEXT).references.size(), 2);

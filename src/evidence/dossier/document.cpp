@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "core/version.h"
 #include "domain/sessions/timeline.h"
+#include "domain/wording.h"
 #include "evidence/claims/exclusions.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
@@ -23,11 +24,6 @@ constexpr std::string_view LEVELS[] = {"Sin comprobar", "Existencia y metadatos"
                                        "Revisión editorial humana"};
 constexpr std::string_view RELATIONS[] = {"respalda", "respalda parcialmente", "contradice", "contexto"};
 constexpr std::string_view PLACES[] = {"título", "resumen", "texto completo"};
-
-std::string_view day_of(std::string_view moment)
-{
-    return text::first_characters(moment, 10);
-}
 
 std::string outcome_of(const ReviewFinding& finding)
 {
@@ -68,15 +64,16 @@ private:
     {
         const PieceReview& review = reviewed.result;
         add(TITLE, "Dossier de evidencia — " + reviewed.content.piece.title);
-        add(NOTE, fmt::format("Generado el {} con Vellamor {}. Estado de la pieza: {}.",
-                              day_of(review.generated_at), APP_VERSION, label_of(STATUSES, review.status)));
+        add(NOTE,
+            fmt::format("Generado el {} con Vellamor {}. Estado de la pieza: {}.",
+                        wording::day(review.generated_at), APP_VERSION, label_of(STATUSES, review.status)));
         const auto& event = reviewed.last_event;
         add(BODY, event && review.human_approved
                       ? fmt::format(
                             "Revisión humana: aprobada por {} el {}. Firma local: {}… (huella del contenido "
                             "{}…).",
-                            event->reviewer_name, day_of(event->signed_at), event->signature.substr(0, 16),
-                            event->content_hash.substr(0, 12))
+                            event->reviewer_name, wording::day(event->signed_at),
+                            event->signature.substr(0, 16), event->content_hash.substr(0, 12))
                       : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
         add(NOTE,
             "Este dossier documenta comprobaciones automáticas y revisión editorial humana. No sustituye la "

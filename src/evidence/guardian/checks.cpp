@@ -4,6 +4,7 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "domain/records/claims.h"
+#include "domain/wording.h"
 #include "evidence/guardian/alerts.h"
 #include "evidence/services/pubmed.h"
 #include "evidence/sources/checking.h"
@@ -98,10 +99,10 @@ std::string explanation_of(const SourceRecord& source, std::string_view notice, 
         providers.push_back(label_of(provider));
     return fmt::format(
         "Dato comprobable: el registro de la fuente ({}), consultado el {}, incluye el aviso «{}». Afecta a "
-        "{} "
-        "afirmación(es) y {} pieza(s). Vellamor no ha cambiado ninguna pieza: decide tú qué hacer.",
-        fmt::join(providers, ", "), source.last_checked_at.substr(0, 10), notice, dependants.claims.size(),
-        dependants.pieces.size());
+        "{} y {}. Vellamor no ha cambiado ninguna pieza: decide tú qué hacer.",
+        fmt::join(providers, ", "), source.last_checked_at.substr(0, 10), notice,
+        wording::count(dependants.claims.size(), "afirmación", "afirmaciones"),
+        wording::count(dependants.pieces.size(), "pieza", "piezas"));
 }
 
 class Check

@@ -83,7 +83,7 @@ TEST_F(GuardianTest, ARetractionIsToldOnce)
     EXPECT_EQ(alert.title, "«Sal y presión» está retractado o retirado");
     EXPECT_EQ(alert.affected_piece_ids, std::vector<std::string>{"p"});
     EXPECT_NE(alert.explanation.find("(Crossref, PubMed, OpenAlex)"), std::string::npos) << alert.explanation;
-    EXPECT_NE(alert.explanation.find("el aviso «Retractado». Afecta a 1 afirmación(es) y 1 pieza(s)"),
+    EXPECT_NE(alert.explanation.find("el aviso «Retractado». Afecta a 1 afirmación y 1 pieza."),
               std::string::npos);
 }
 

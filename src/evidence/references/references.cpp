@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/wording.h"
 #include "evidence/labels.h"
 #include "evidence/sources/texts.h"
 
@@ -114,9 +115,8 @@ std::string verification_note(const SourceRecord& source)
     constexpr std::string_view VALIDATIONS[] = {"pendiente", "existencia y metadatos", "NO ENCONTRADA",
                                                 "EL IDENTIFICADOR NO COINCIDE", "no se pudo comprobar"};
     constexpr std::string_view TEXTS[] = {"solo metadatos", "título y resumen", "texto completo aportado"};
-    std::string note =
-        fmt::format("Consultado: {}. Proveedor: {}", text::first_characters(source.last_checked_at, 10),
-                    provider_name(source.provider));
+    std::string note = fmt::format("Consultado: {}. Proveedor: {}", wording::day(source.last_checked_at),
+                                   provider_name(source.provider));
     if (!source.confirmed_by.empty()) {
         std::vector<std::string_view> names;
         std::ranges::transform(source.confirmed_by, std::back_inserter(names), provider_name);

@@ -44,7 +44,8 @@ TEST(References, AreWrittenForReaders)
     EXPECT_EQ(format_vancouver(vaccine()), "Pérez García JL, OMS. Eficacia de la vacuna. Rev Esp Salud. "
                                            "2021;12(3):45-67. doi:10.1000/xyz1. PMID: 123456. [RETRACTADO]");
     EXPECT_EQ(verification_note(vaccine()),
-              "Consultado: 2025-03-14. Proveedor: PubMed; confirmado por Crossref. Validación: existencia y "
+              "Consultado: 14 de marzo de 2025. Proveedor: PubMed; confirmado por Crossref. Validación: "
+              "existencia y "
               "metadatos. "
               "Texto disponible: título y resumen. Avisos: RETRACTADO, con corrección publicada.");
     EXPECT_EQ(changed([](SourceRecord& source) {

@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/services/export_hooks.h"
 #include "domain/services/shown_data.h"
+#include "domain/wording.h"
 #include "evidence/references/references.h"
 #include "evidence/review/interests.h"
 #include "evidence/review/reviewing.h"
@@ -35,9 +36,11 @@ void add_what_lacks_for_approval(const Reviewed& reviewed, std::vector<std::stri
     const auto unconfirmed = std::ranges::count_if(
         review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
     if (unconfirmed > 0)
-        reasons.push_back(fmt::format("{} afirmación(es) sin verificar.", unconfirmed));
+        reasons.push_back(
+            wording::count(unconfirmed, "afirmación sin confirmar.", "afirmaciones sin confirmar."));
     if (review.review_count > 0)
-        reasons.push_back(fmt::format("{} hallazgo(s) por revisar.", review.review_count));
+        reasons.push_back(
+            wording::count(review.review_count, "hallazgo por revisar.", "hallazgos por revisar."));
 }
 
 // What was cut out or masked since then would be gone from the next video, which is the only way to show it.
@@ -52,15 +55,14 @@ void add_seen_in_exports(AppContext& context, ExportClearance& clearance)
             (!shown || shown->is_still_shown(finding)))
             ++(finding.severity == PrivacySeverity::CRITICAL ? critical : others);
     if (critical > 0)
-        clearance.blocking.push_back(fmt::format(
-            "El reescaneo del vídeo exportado ha encontrado {} posible(s) dato(s) personal(es) crítico(s) "
-            "en pantalla. Decide cada uno en los avisos del reescaneo: enmascararlo, marcarlo como falso "
-            "positivo o asumir el riesgo.",
-            critical));
+        clearance.blocking.push_back(
+            fmt::format("En el vídeo exportado se ve {}. Decide cada uno en los avisos del reescaneo: "
+                        "taparlo, decir que no es un dato personal o asumir el riesgo.",
+                        wording::critical_data(critical)));
     if (others > 0)
-        clearance.draft_only_reasons.push_back(fmt::format(
-            "{} aviso(s) del reescaneo del vídeo exportado sin decidir (se resuelven en esta pantalla).",
-            others));
+        clearance.draft_only_reasons.push_back(wording::count(
+            others, "aviso del reescaneo del vídeo exportado sin decidir (se resuelve en esta pantalla).",
+            "avisos del reescaneo del vídeo exportado sin decidir (se resuelven en esta pantalla)."));
 }
 
 class Clearance final : public EvidenceExportHooks

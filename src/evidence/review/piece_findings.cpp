@@ -6,6 +6,7 @@
 #include "domain/interests.h"
 #include "domain/projects.h"
 #include "domain/timeline/findings.h"
+#include "domain/wording.h"
 #include "evidence/review/interests.h"
 
 namespace vellamor::evidence
@@ -87,12 +88,10 @@ private:
         for (const DeckText& deck : reviewed.decks)
             if (deck.critical_pending.value_or(0) > 0)
                 add(PERSONAL_DATA, "DECK:" + deck.deck_id, ReviewSeverity::BLOCKING,
-                    fmt::format(
-                        "El mazo de láminas «{}» tiene {} posible(s) dato(s) personal(es) crítico(s) sin "
-                        "revisar.",
-                        deck.title, *deck.critical_pending),
-                    "Ábrelo en Láminas y revísalos en el preflight: corrige el texto o márcalos como falso "
-                    "positivo.");
+                    fmt::format("El mazo de láminas «{}» tiene {} sin revisar.", deck.title,
+                                wording::critical_data(*deck.critical_pending)),
+                    "Ábrelo en Láminas y pulsa «Exportar», donde aparecen: corrige el texto o di que no es "
+                    "un dato personal.");
     }
 
     void look_for_personal_data()
@@ -111,13 +110,13 @@ private:
         }
         if (critical > 0)
             add(PERSONAL_DATA, "", ReviewSeverity::BLOCKING,
-                fmt::format("Hay {} posible(s) dato(s) personal(es) crítico(s) sin revisar en esta pieza.",
-                            critical),
+                fmt::format("Hay {} sin revisar en esta pieza.", wording::critical_data(critical)),
                 "Revísalos en el panel de privacidad: redáctalos, enmascáralos o descártalos como falsos "
                 "positivos.");
         if (others > 0)
             add(PERSONAL_DATA_REVIEW, "", ReviewSeverity::REVIEW,
-                fmt::format("Hay {} posible(s) dato(s) personal(es) pendiente(s) de revisar.", others),
+                fmt::format("Hay {}.", wording::count(others, "posible dato personal pendiente de revisar",
+                                                      "posibles datos personales pendientes de revisar")),
                 "Revísalos en el panel de privacidad.");
     }
 

@@ -415,7 +415,7 @@ TEST_F(Reviews, FindPatientsInWhateverLeaves)
     write("DNI 12345678Z");
     EXPECT_EQ(review().piece_findings.at(0).id, "PERSONAL_DATA");
     const AppError refusal = failure_of([&] { sign(); });
-    EXPECT_EQ(refusal.message, "No se puede aprobar todavía: 1 hallazgo(s) bloqueante(s).");
+    EXPECT_EQ(refusal.message, "No se puede aprobar todavía: 1 hallazgo bloqueante.");
     EXPECT_EQ(clearance().blocking.size(), 1);
     EXPECT_TRUE(store::list_all<ReviewEvent>(context).empty());
     write("Nadie");

@@ -5,6 +5,7 @@
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
@@ -248,26 +249,29 @@ void add_limitations(Queries& database, Reviewed& reviewed)
 {
     std::vector<std::string>& limitations = reviewed.result.limitations;
     const auto count = [&](const auto& applies) { return std::ranges::count_if(reviewed.sources, applies); };
-    const auto add = [&](auto number, std::string_view words) {
+    const auto add = [&](auto number, std::string_view one, std::string_view several) {
         if (number > 0)
-            limitations.push_back(fmt::format("{} {}", number, words));
+            limitations.push_back(wording::count(number, one, several));
     };
     add(count(
             [](const auto& source) { return source.second.text_availability == TextAvailability::ABSTRACT; }),
-        "fuente(s) comprobada(s) solo con título y resumen: la lectura completa no se ha realizado.");
+        "fuente comprobada solo con título y resumen: la lectura completa no se ha realizado.",
+        "fuentes comprobadas solo con título y resumen: la lectura completa no se ha realizado.");
     add(count([](const auto& source) {
             return source.second.text_availability == TextAvailability::METADATA_ONLY;
         }),
-        "fuente(s) solo con metadatos: su contenido no se ha podido comprobar.");
+        "fuente de la que solo hay autores, título y revista: su contenido no se ha podido comprobar.",
+        "fuentes de las que solo hay autores, título y revista: su contenido no se ha podido comprobar.");
     add(count([](const auto& source) { return source.second.provider == SourceProvider::MANUAL; }),
-        "referencia(s) manual(es) sin validación automática contra un proveedor.");
+        "referencia escrita a mano, que ningún servicio bibliográfico ha confirmado.",
+        "referencias escritas a mano, que ningún servicio bibliográfico ha confirmado.");
     if (!reviewed.sources.empty()) {
         const auto oldest = std::ranges::min_element(
             reviewed.sources, {}, [](const auto& source) { return source.second.last_checked_at; });
         limitations.push_back(
             fmt::format("Fuentes comprobadas por última vez el {}. Sin conexión no se detectan "
                         "retractaciones posteriores.",
-                        text::first_characters(oldest->second.last_checked_at, 10)));
+                        wording::day(oldest->second.last_checked_at)));
     }
     for (const DeckText& deck : reviewed.decks)
         if (!deck.critical_pending)

@@ -6,6 +6,7 @@
 #include "core/time.h"
 #include "domain/records/arguments.h"
 #include "domain/records/kinds.h"
+#include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/guardian/watches.h"
 #include "evidence/review/reviewing.h"
@@ -24,11 +25,11 @@ void require_nothing_open(const PieceReview& review)
         review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
     std::vector<std::string> open;
     if (review.blocking_count > 0)
-        open.push_back(fmt::format("{} hallazgo(s) bloqueante(s)", review.blocking_count));
+        open.push_back(wording::count(review.blocking_count, "hallazgo bloqueante", "hallazgos bloqueantes"));
     if (review.review_count > 0)
-        open.push_back(fmt::format("{} hallazgo(s) por revisar", review.review_count));
+        open.push_back(wording::count(review.review_count, "hallazgo por revisar", "hallazgos por revisar"));
     if (unconfirmed > 0)
-        open.push_back(fmt::format("{} afirmación(es) sin confirmar", unconfirmed));
+        open.push_back(wording::count(unconfirmed, "afirmación sin confirmar", "afirmaciones sin confirmar"));
     if (!open.empty())
         throw AppError(ErrorCode::REVIEW_REQUIRED,
                        fmt::format("No se puede aprobar todavía: {}.", fmt::join(open, ", ")))

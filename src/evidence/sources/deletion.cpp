@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "domain/records/sources.h"
+#include "domain/wording.h"
 #include "evidence/guardian/watches.h"
 #include "evidence/sources/library.h"
 
@@ -21,8 +22,8 @@ bool delete_source(AppContext& context, const std::string& id)
 {
     return context.database.write([&](Transaction& transaction) {
         if (const auto claims = count_claims(transaction, id); claims > 0)
-            throw AppError::conflict(fmt::format(
-                "Esta fuente respalda {} afirmación(es). Desenlázala antes de eliminarla.", claims));
+            throw AppError::conflict(fmt::format("Esta fuente respalda {}. Desenlázala antes de eliminarla.",
+                                                 wording::count(claims, "afirmación", "afirmaciones")));
         if (const auto title = citing_title(transaction, id))
             throw AppError::conflict(fmt::format("«{}» cita esta fuente.", *title))
                 .with_recovery(

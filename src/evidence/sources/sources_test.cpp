@@ -337,7 +337,7 @@ TEST_F(SourcesTest, WhatAClaimReliesOnStays)
     call("evidence.watch_add", R"({"kind":"DOI","target":"10.1000/sal"})");
     store::save(context, Claim{.id = "c", .links = {{.source_id = source.id}, {.source_id = source.id}}});
     EXPECT_EQ(failure_of([&] { call_with("evidence.source_delete", source.id); }).message,
-              "Esta fuente respalda 1 afirmación(es). Desenlázala antes de eliminarla.");
+              "Esta fuente respalda 1 afirmación. Desenlázala antes de eliminarla.");
     store::remove<Claim>(context, "c");
     store::save(context, Script{.id = "g",
                                 .title = "Guion",

@@ -178,7 +178,8 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
 CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
 {
     const AppError busy =
-        AppError::conflict("Hay tareas en curso que pueden estar usando proxies. Espera a que terminen.")
+        AppError::conflict(
+            "Hay tareas en curso que pueden estar usando las copias ligeras. Espera a que terminen.")
             .with_recovery("Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.");
     const UndisturbedWork alone(
         context,

@@ -11,14 +11,12 @@ namespace
 
 std::vector<Capability> capabilities()
 {
-    return {
-        {.id = "library.duvered_ovirizozidiz",
-         .label = "Ziz Udir",
-         .availability = Availability::AVAILABLE,
-         .note =
-             "Propone piezas derivadas con extractos literales de la transcripción y reglas deterministas. "
-             "Funciona sin conexión y no genera hechos nuevos.",
-         .implementation = "reglas locales"}};
+    return {{.id = "library.duvered_ovirizozidiz",
+             .label = "Piezas a partir de una grabación",
+             .availability = Availability::AVAILABLE,
+             .note = "Propone publicaciones y vídeos cortos con frases literales de la transcripción. "
+                     "Funciona sin conexión y no añade hechos.",
+             .implementation = "reglas locales"}};
 }
 
 }

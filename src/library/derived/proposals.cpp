@@ -12,6 +12,7 @@
 #include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "domain/titles.h"
+#include "domain/wording.h"
 #include "library/likeness.h"
 
 #include <fmt/format.h>
@@ -247,9 +248,9 @@ private:
         const auto unsafe = std::ranges::count_if(
             recording.clips, [](const ClipCandidate& clip) { return !clip.editorial_safety.passed; });
         if (unsafe > 0)
-            note(fmt::format(
-                "{} propuesta(s) de clip no superan la seguridad editorial y no generan piezas derivadas.",
-                unsafe));
+            note(wording::count(unsafe,
+                                "propuesta de clip cambiaría lo que dijiste y no da piezas derivadas.",
+                                "propuestas de clip cambiarían lo que dijiste y no dan piezas derivadas."));
         for (const ClipCandidate& clip : recording.clips)
             if (clip.editorial_safety.passed && clip.status != CandidateStatus::REJECTED &&
                 clip.status != CandidateStatus::MERGED && !text::trim(clip.source_text).empty())
@@ -364,10 +365,11 @@ private:
         add_conflicts(proposal, said);
         proposal.uncertainty_statements = uncertain_sentences(said);
         if (uncertain_left_out > 0)
-            proposal.warnings.push_back(fmt::format(
-                "El recorte deja fuera {} frase(s) de incertidumbre o condición del pasaje original: "
-                "revísalo para no cambiar la certeza del mensaje.",
-                uncertain_left_out));
+            proposal.warnings.push_back(
+                fmt::format("El recorte deja fuera {} del pasaje original: "
+                            "revísalo para no cambiar la certeza del mensaje.",
+                            wording::count(uncertain_left_out, "frase de incertidumbre o condición",
+                                           "frases de incertidumbre o condición")));
         if (!pieces::is_video(proposal.kind))
             tell_missing_warnings(proposal);
         if (proposal.claim_ids.empty())

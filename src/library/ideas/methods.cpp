@@ -14,11 +14,10 @@ namespace
 std::vector<Capability> capabilities()
 {
     return {{.id = "library.ideas_ranking",
-             .label = "Ranking local de ideas",
+             .label = "Orden de las ideas",
              .availability = Availability::AVAILABLE,
-             .note = "Suma de aportaciones con nombre, aprendida de tus decisiones. Se puede inspeccionar, "
-                     "reiniciar y "
-                     "desactivar.",
+             .note = "Aprende de lo que aceptas y descartas. En Ideas puedes ver por qué, reiniciarlo y "
+                     "desactivarlo.",
              .implementation = "modelo lineal interpretable"}};
 }
 

@@ -11,6 +11,7 @@
 #include "domain/records/kinds.h"
 #include "domain/records/lines.h"
 #include "domain/services/bibliography.h"
+#include "domain/wording.h"
 #include "library/backoff.h"
 #include "library/health_days.h"
 #include "library/ideas/known_ideas.h"
@@ -33,8 +34,6 @@ constexpr std::string_view NOTE = "Sin conexión no se consultan fuentes: que no
                                   "significa que no haya nueva evidencia. "
                                   "Fíjate en la fecha del último control.";
 constexpr std::string_view SERVICES[] = {"pubmed", "crossref", "openalex"};
-constexpr std::string_view MONTHS[] = {"enero", "febrero", "marzo",      "abril",   "mayo",      "junio",
-                                       "julio", "agosto",  "septiembre", "octubre", "noviembre", "diciembre"};
 
 // One query at one service, for one line.
 struct Feed {
@@ -109,17 +108,9 @@ void store_failure(Database& database, const Feed& feed, std::string message, bo
 
 std::string day_text(const HealthDay& day)
 {
-    const std::string_view month = MONTHS[day.month - 1];
+    const std::string_view month = wording::month(day.month);
     return day.end_day ? fmt::format("del {} al {} de {}", day.day, *day.end_day, month)
                        : fmt::format("{} de {}", day.day, month);
-}
-
-// "2026-11-21" as a sentence tells it.
-std::string told_day(std::string_view text)
-{
-    const std::chrono::year_month_day day(parse_date(text).value());
-    return fmt::format("{} de {} de {}", unsigned(day.day()), MONTHS[unsigned(day.month()) - 1],
-                       int(day.year()));
 }
 
 class Refresh
@@ -287,7 +278,7 @@ private:
                     .title = day->name,
                     .summary =
                         fmt::format("Efeméride oficial de la {}: {} de {}. Fuente comprobada el {}.",
-                                    day->organization, day_text(*day), year, told_day(day->verified_on)),
+                                    day->organization, day_text(*day), year, wording::day(day->verified_on)),
                     .origin = IdeaOrigin::HEALTH_DAY,
                     .origin_ref = day->source_url,
                     .origin_date = format_date(date) + "T00:00:00Z",

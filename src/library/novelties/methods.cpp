@@ -13,15 +13,12 @@ namespace
 
 std::vector<Capability> capabilities()
 {
-    return {
-        {.id = "library.novelties",
-         .label = "Novedades por área (PubMed y OpenAlex)",
-         .availability = Availability::AVAILABLE,
-         .note =
-             "Estrategias de búsqueda deterministas y editables a partir de descriptores MeSH confirmados en "
-             "la "
-             "NLM. Se ejecutan solo con la aplicación abierta y a través de la lista de destinos permitidos.",
-         .implementation = "E-utilities (NLM) y OpenAlex"}};
+    return {{.id = "library.novelties",
+             .label = "Novedades por área (PubMed y OpenAlex)",
+             .availability = Availability::AVAILABLE,
+             .note = "Búsquedas que puedes ver y cambiar, hechas con los descriptores MeSH que has elegido. "
+                     "Solo se hacen con la aplicación abierta.",
+             .implementation = "E-utilities (NLM) y OpenAlex"}};
 }
 
 }

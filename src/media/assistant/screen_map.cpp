@@ -4,6 +4,7 @@
 #include "domain/sessions/click_log.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
+#include "domain/wording.h"
 #include "media/assistant/screen_reading.h"
 #include "media/assistant/screen_samples.h"
 #include "media/edls/storage.h"
@@ -90,8 +91,8 @@ public:
         ScreenMap map = {.clicks = clicks_in(shown, sessions::read_clicks(context, media.session), *screen)};
         const auto reader = context.services.find<ScreenTextReader>();
         if (!reader) {
-            map.note = "El lector de texto en pantalla (OCR local) no está disponible: en la pantalla el "
-                       "asistente solo conoce los clics.";
+            map.note = "En este equipo no se puede leer el texto de la pantalla: en ella el asistente solo "
+                       "conoce los clics.";
             return map;
         }
         if (context.recording_active) {
@@ -107,7 +108,8 @@ public:
             map.note = "No se ha podido leer el texto de la pantalla (¿falta Tesseract?): en la pantalla el "
                        "asistente solo conoce los clics.";
         else if (read.failed > 0)
-            map.note = fmt::format("{} fotograma(s) de la pantalla no se han podido leer.", read.failed);
+            map.note = wording::count(read.failed, "imagen de la pantalla no se ha podido leer.",
+                                      "imágenes de la pantalla no se han podido leer.");
         return map;
     }
 

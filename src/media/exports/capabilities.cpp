@@ -31,37 +31,31 @@ std::vector<Capability> export_capabilities()
     return {
         {
             .id = "export.h264_aac",
-            .label = "Exportación MP4 H.264 + AAC",
+            .label = "Exportación de vídeo (MP4)",
             .availability = can_export ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note = can_export
-                        ? "Render por software con libx264 y AAC nativo de FFmpeg, validado con ffprobe tras "
-                          "cada exportación."
-                        : "El FFmpeg instalado no incluye libx264 o AAC: instala una compilación de FFmpeg "
-                          "con ambos codificadores.",
+            .note = can_export ? "Cada vídeo exportado se comprueba antes de darlo por bueno."
+                               : "El programa FFmpeg de este equipo no puede crear vídeos MP4: instala una "
+                                 "versión completa, con libx264 y AAC.",
             .implementation = "ffmpeg/libx264+aac",
         },
         {
             .id = "encode.hw",
-            .label = "Codificación por hardware",
+            .label = "Exportación con la tarjeta gráfica",
             .availability = Availability::UNSUPPORTED,
-            .note = "Esta versión exporta siempre por software (libx264) para que el resultado sea "
-                    "reproducible. La aceleración por hardware no está implementada.",
+            .note = "Esta versión no usa la tarjeta gráfica al exportar.",
         },
         {
             .id = "reframe.subject",
-            .label = "Reencuadre automático por sujeto",
+            .label = "Encuadre automático de quien habla",
             .availability = Availability::UNSUPPORTED,
-            .note =
-                "No implementado: el encuadre es centrado por defecto y se ajusta a mano con el recorte de "
-                "cada elemento.",
+            .note = "No disponible: el encuadre va centrado y se ajusta a mano en cada tramo.",
         },
         {
             .id = "mask.tracking",
-            .label = "Seguimiento automático de máscaras",
+            .label = "Máscaras que siguen solas a lo que tapan",
             .availability = Availability::DEGRADED,
-            .note = "Las máscaras siguen una trayectoria por fotogramas clave que defines tú; no hay "
-                    "seguimiento automático del objeto. Toda máscara exige revisión manual antes de una "
-                    "exportación final.",
+            .note = "No disponible: las máscaras se mueven por donde tú les marcas. Hay que revisarlas todas "
+                    "antes de exportar la versión final.",
             .implementation = "fotogramas clave manuales",
         },
     };

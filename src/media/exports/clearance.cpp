@@ -3,6 +3,7 @@
 #include "core/audit.h"
 #include "domain/records/kinds.h"
 #include "domain/timeline/reading.h"
+#include "domain/wording.h"
 
 #include <fmt/format.h>
 
@@ -20,7 +21,8 @@ ExportClearance export_clearance(AppContext& context, const ContentPiece& piece,
         std::ranges::count_if(masks, [](const auto& mask) { return mask.content.needs_manual_review; });
     if (unchecked > 0)
         clearance.draft_only_reasons.push_back(
-            fmt::format("{} máscara(s) de privacidad sin revisar a mano en todo su intervalo.", unchecked));
+            wording::count(unchecked, "máscara de privacidad sin revisar a mano en todo su intervalo.",
+                           "máscaras de privacidad sin revisar a mano en todo su intervalo."));
     return clearance;
 }
 

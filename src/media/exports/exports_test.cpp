@@ -268,7 +268,7 @@ TEST_F(Exports, GoOutAsFinalVersionsOnlyWhenSomebodyHasApproved)
         const std::vector<Keyframe> half = {{0, 0.5}};
         masks.items = {timeline::new_item({0, SECOND}, MaskItem{.x = half, .y = half, .w = half, .h = half})};
     });
-    EXPECT_EQ(refusal(true).detail, "1 máscara(s) de privacidad sin revisar a mano en todo su intervalo.");
+    EXPECT_EQ(refusal(true).detail, "1 máscara de privacidad sin revisar a mano en todo su intervalo.");
     ContentPiece blocked = created.piece;
     blocked.review_status = ReviewStatus::BLOQUEADO;
     store::save(context, blocked);

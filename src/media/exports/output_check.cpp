@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
+#include "domain/wording.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -99,10 +100,11 @@ std::vector<std::string> failures_of(const ExportValidation& found, const Export
         if (!holds)
             failures.push_back(std::move(failure));
     };
-    require(is_whole, "El archivo no se puede decodificar por completo.");
+    require(is_whole, "El vídeo no se puede reproducir hasta el final.");
     require(found.video_codec == "h264", fmt::format("El vídeo no es H.264 (es «{}»).", found.video_codec));
     require(found.pixel_format == "yuv420p",
-            fmt::format("El formato de píxel no es yuv420p (es «{}»).", found.pixel_format));
+            fmt::format("Muchos reproductores no sabrían mostrar sus colores (formato «{}»).",
+                        found.pixel_format));
     require(found.audio_codec == "aac",
             fmt::format("El audio no es AAC (es «{}»).",
                         found.audio_codec.empty() ? "ausente" : found.audio_codec));
@@ -120,7 +122,7 @@ std::vector<std::string> failures_of(const ExportValidation& found, const Export
                         found.expected_duration_ms / 1000));
     require(found.av_duration_delta_ms <= LARGEST_AV_DELTA_MS,
             fmt::format("Audio y vídeo difieren {:.0f} ms en duración.", found.av_duration_delta_ms));
-    require(found.faststart, "El archivo no tiene «faststart» (moov antes de mdat).");
+    require(found.faststart, "En una web, el vídeo no empezaría a verse hasta descargarse entero.");
     return failures;
 }
 
@@ -135,8 +137,9 @@ void judge_black(ExportValidation& found)
         found.failures.push_back("Más de la mitad del vídeo son fotogramas negros.");
     else
         found.warnings.push_back(
-            fmt::format("Se han detectado {} tramo(s) de fotogramas negros ({:.1f} s en total). Revísalos.",
-                        found.black_frame_ranges.size(), total_ms / 1000));
+            fmt::format("El vídeo se queda en negro en {} ({} s en total). Revísalo.",
+                        wording::count(found.black_frame_ranges.size(), "momento", "momentos"),
+                        wording::decimal(total_ms / 1000, 1)));
 }
 
 }
@@ -212,8 +215,7 @@ ExportValidation check_output(const std::filesystem::path& file, const ExportSet
     std::error_code missing;
     const std::uintmax_t size = std::filesystem::file_size(file, missing);
     if (missing)
-        throw AppError(ErrorCode::INTEGRITY, "El archivo exportado no existe tras el render.")
-            .with_detail(file);
+        throw AppError(ErrorCode::INTEGRITY, "El vídeo exportado no está en su carpeta.").with_detail(file);
     ExportValidation found = measure(file, stop);
     found.expected_duration_ms = static_cast<double>(edl.duration_ns) / 1e6;
     const auto [is_whole, log] = decode(file, stop);
@@ -223,7 +225,7 @@ ExportValidation check_output(const std::filesystem::path& file, const ExportSet
     judge_black(found);
     if (log.true_peak && *log.true_peak > -0.1)
         found.warnings.push_back(
-            fmt::format("El pico real de audio alcanza {:.1f} dBTP: posible saturación.", *log.true_peak));
+            fmt::format("El sonido llega a {:.1f} dB: puede oírse distorsionado.", *log.true_peak));
     found.passed = found.failures.empty();
     found.sha256 = sha256_file(FileHandle(file, O_RDONLY), stop);
     found.size_bytes = static_cast<std::int64_t>(size);

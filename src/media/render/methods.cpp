@@ -38,11 +38,11 @@ Job start_preview(AppContext& context, const PreviewArgs& args)
 {
     const TimeRange range = ranges::shared(args.range, {0, args.edl.duration_ns});
     if (ranges::length(range) < SHORTEST_NS || ranges::length(range) > LONGEST_NS)
-        throw AppError::invalid_input("El render exacto admite tramos de entre 0,2 y 30 segundos.");
+        throw AppError::invalid_input("La vista exacta admite tramos de entre 0,2 y 30 segundos.");
     const SessionMedia media = open_session_media(context, args.edl.session_id);
     check_list(args.edl, media.session);
     return context.jobs.enqueue(PREVIEW,
-                                {.title = "Render exacto de un tramo · " + args.edl.title,
+                                {.title = "Vista exacta de un tramo · " + args.edl.title,
                                  .project_id = media.session.project_id,
                                  .subject = "preview:" + as_path_part(args.edl.id)},
                                 {args.edl, range});

@@ -179,7 +179,7 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
             .environment = std::move(environment),
             .total_ms = static_cast<double>(edl.duration_ns) / 1e6,
             .job =
-                job.stretch(0, 1, graph.has_texts ? "Renderizando vídeo con textos" : "Renderizando vídeo")};
+                job.stretch(0, 1, graph.has_texts ? "Creando el vídeo con sus textos" : "Creando el vídeo")};
 }
 
 void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,

@@ -297,7 +297,7 @@ std::uint64_t remove_light_copies(AppContext& context, const std::string& sessio
                 "SELECT id FROM jobs WHERE subject = ? AND state IN ('QUEUED', 'RUNNING') LIMIT 1",
                 sessions::job_subject(session_id)))
             throw AppError::conflict(
-                "Hay tareas en curso que pueden estar usando proxies. Espera a que terminen.")
+                "Hay tareas en curso que pueden estar usando las copias ligeras. Espera a que terminen.")
                 .with_recovery(
                     "Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.");
         clear_state<Derivatives>(transaction, session_id);

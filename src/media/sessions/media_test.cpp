@@ -60,9 +60,8 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     const Job processed = done("media.pipeline_start");
     ASSERT_EQ(processed.state, JobState::SUCCEEDED) << to_json(processed);
     const auto overview = session_overview(context, session.id);
-    EXPECT_EQ(
-        overview.pipeline.steps[0].message,
-        "1 segmento(s) con otra huella, 2 ausente(s) y 1 ilegible(s). Se continúa con el material válido.");
+    EXPECT_EQ(overview.pipeline.steps[0].message, "De la grabación original: 1 archivo cambiado, 2 archivos "
+                                                  "perdidos, 1 archivo ilegible. Se continúa con el resto.");
     EXPECT_EQ(overview.pipeline.steps[1].state, PipelineStepState::DONE);
     EXPECT_EQ(overview.pipeline.steps[2].state, PipelineStepState::SKIPPED);
     const Derivatives copies = overview.derivatives.value();

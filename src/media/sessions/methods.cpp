@@ -69,7 +69,7 @@ void register_session_methods(AppContext& context, Router& router)
         return cancel_pipeline(context, args.session_id);
     });
     router.add("media.ingest", starts(CHECK_ORIGINALS, "Comprobar originales · {}"));
-    router.add("media.build_derivatives", starts(LIGHT_COPIES, "Proxies y forma de onda · {}"));
+    router.add("media.build_derivatives", starts(LIGHT_COPIES, "Copias ligeras y forma de onda · {}"));
     router.add("media.derivatives", [](AppContext& context, const SessionArg& args) {
         return valid_copies(context, store::get<RecordingSession>(context, args.session_id));
     });

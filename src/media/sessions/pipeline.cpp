@@ -7,6 +7,7 @@
 #include "domain/records/kinds.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/wording.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/session_state.h"
 
@@ -29,7 +30,7 @@ struct Step {
 
 constexpr Step STEPS[] = {
     {"ingest", "Comprobar originales", CHECK_ORIGINALS.name, true},
-    {"derivatives", "Proxies y forma de onda", LIGHT_COPIES.name, true},
+    {"derivatives", "Copias ligeras y forma de onda", LIGHT_COPIES.name, true},
     {"transcribe", "Transcripción", TRANSCRIBE.name},
     {"cuts", "Silencios y muletillas", DETECT_CUTS.name, false, true},
     {"clips", "Propuestas de clip", PROPOSE_CLIPS.name, false, true},
@@ -49,6 +50,19 @@ void store_status(AppContext& context, Transaction& transaction, PipelineStatus&
     store_state(transaction, status);
     transaction.after_commit(
         [&context, id = status.session_id] { entity_changed(context.events, EntityKind::PIPELINE, id); });
+}
+
+std::string damage_of(const IngestReport& report)
+{
+    std::vector<std::string> damage;
+    const auto add = [&](const auto& segments, std::string_view one, std::string_view several) {
+        if (!segments.empty())
+            damage.push_back(wording::count(segments.size(), one, several));
+    };
+    add(report.segments_hash_mismatch, "archivo cambiado", "archivos cambiados");
+    add(report.segments_missing, "archivo perdido", "archivos perdidos");
+    add(report.segments_unreadable, "archivo ilegible", "archivos ilegibles");
+    return fmt::format("De la grabación original: {}. Se continúa con el resto.", fmt::join(damage, ", "));
 }
 
 bool has_readable_media(const RecordingSession& session, const IngestReport& report)
@@ -170,10 +184,7 @@ private:
         else
             end(shown, PipelineStepState::WARNING,
                 report.segments_short.empty()
-                    ? fmt::format("{} segmento(s) con otra huella, {} ausente(s) y {} ilegible(s). Se "
-                                  "continúa con el material válido.",
-                                  report.segments_hash_mismatch.size(), report.segments_missing.size(),
-                                  report.segments_unreadable.size())
+                    ? damage_of(report)
                     : "El archivo importado está cortado: acaba antes de lo que dice. Se continúa con lo que "
                       "contiene.");
     }

@@ -1,11 +1,7 @@
 #include "privacy/detector/address_reader.h"
 
 #include "core/text.h"
-#include "privacy/detector/words.h"
-
-#include <unicode/utf8.h>
-
-#include <unordered_map>
+#include "privacy/detector/address_words.h"
 
 namespace vellamor::privacy
 {
@@ -13,174 +9,13 @@ namespace vellamor::privacy
 namespace
 {
 
-// What a word may be in an address. One may be several things.
-enum Role : std::uint16_t {
-    STREET = 1,
-    // Mostly no street: "me cuesta dormir", "en el camino". It needs a name with a capital letter.
-    PERHAPS_STREET = 2,
-    // "portal", "lote"
-    UNIT = 4,
-    // "izquierda"
-    SIDE = 8,
-    // "tercero"
-    ORDINAL = 16,
-    // "catorce"
-    NUMERAL = 32,
-    // "bajo", "ático": a floor without a number
-    LONE_FLOOR = 64,
-    PARTICLE = 128,
-    // "casi", "esquina"
-    CROSSING = 256,
-    // "norte", "bis"
-    SUFFIX = 512,
-    // "metros", "cuadras"
-    DISTANCE = 1024,
-    // "frente", "detrás"
-    BESIDE = 2048,
-    // "Dr.", "Sta."
-    SHORT_TITLE = 4096,
-};
-
-std::uint16_t roles_of(const std::string& word)
-{
-    static const auto roles = [] {
-        constexpr std::pair<Role, std::string_view> LISTS[] = {
-            {STREET,
-             R"(calle cl cll avenida avda avd av plaza pza plazuela plazoleta carretera ctra ronda travesia
-                glorieta rambla pasaje pje psje passatge bulevar boulevard bv blv blvd bvar carrer rua praza passeig pg
-                avinguda travessera callejon calleja callejuela costanilla urbanizacion urb barriada barrio bda caserio
-                poligono carrera cra kra kr cr transversal transv trv tv diagonal diag dg autopista privada jr jiron circular
-                cdla ciudadela colonia col cerrada calzada calz andador retorno circuito prolongacion prol
-                fraccionamiento fracc alameda malecon cami)"},
-            {PERHAPS_STREET,
-             R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
-                poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
-                cortijada parroquia cooperativa condominio via senda zona corredera torre quinta)"},
-            {UNIT,
-             R"(portal piso planta puerta pta escalera esc bloque block blq bl torre apto apartamento apt ap apartado
-                depto dpto dto depa departamento interior int casa chalet chale villa manzana mza mz lote lt solar
-                local oficina etapa km kilometro supermanzana bungalow nave parcela buzon edificio letra sector zona
-                cuadra box habitacion)"},
-            {SIDE,
-             R"(izquierda izq izda izqda ezkerra ezker eskuina eskuin derecha dcha drcha dcho dreta dereita drta esquerra ezk esk centro ctro
-                interior int exterior ext puerta pta)"},
-            {ORDINAL,
-             R"(primero primera primer segundo segunda tercero tercera tercer cuarto cuarta quinto quinta
-                sexto sexta septimo septima octavo octava noveno novena decimo decima)"},
-            {NUMERAL,
-             R"(uno una dos tres cuatro cinco seis siete ocho nueve diez once doce trece catorce quince
-                dieciseis diecisiete dieciocho diecinueve veinte veintiuno veintidos veintitres veinticuatro
-                veinticinco veintiseis veintisiete veintiocho veintinueve treinta cuarenta cincuenta sesenta setenta
-                ochenta noventa cien ciento doscientos trescientos)"},
-            {LONE_FLOOR, "bajo bajos baja baixos atico principal entresuelo entlo ent sotano semisotano"},
-            {PARTICLE, "de del la las los el els les y e i do da dos das a al"},
-            {CROSSING, "entre esquina esq casi por"},
-            {SUFFIX, "bis sur norte este oeste oriente poniente"},
-            {DISTANCE, "metros mts mt m varas cuadras cuadra pasos"},
-            {BESIDE, "frente contiguo junto detras lado espaldas vuelta entrada casa porton puerta costado"},
-            {SHORT_TITLE,
-             "dr dra sta sto gral s fco ntra sra sr cap prof tte cnel cmdte pdte ing hnos mons fr"}};
-        std::unordered_map<std::string, std::uint16_t> roles;
-        for (const auto& [role, words] : LISTS)
-            for (const std::string_view word : text::split_white_space(words))
-                roles[std::string(word)] |= role;
-        return roles;
-    }();
-    const auto entry = roles.find(word);
-    return entry == roles.end() ? 0 : entry->second;
-}
-
-struct Token {
-    enum class Kind { WORD, NUMBER, ORDINAL_SIGN, MARK, LINE_END };
-
-    Kind kind{};
-    Span span;
-    char mark = 0;
-    bool is_capitalised = false;
-    std::uint16_t roles = 0;
-};
-
+using Token = AddressToken;
 using Kind = Token::Kind;
-
-char mark_of(char32_t character)
-{
-    switch (character) {
-    case U'–':
-    case U'—':
-    case U'‐':
-        return '-';
-    case U'“':
-    case U'”':
-    case U'«':
-    case U'»':
-        return '"';
-    default:
-        return character < 0x80 ? static_cast<char>(character) : '?';
-    }
-}
-
-std::vector<Token> read_tokens(std::string_view text)
-{
-    std::vector<Token> tokens;
-    const auto character_at = [&](std::size_t place) -> std::pair<char32_t, std::size_t> {
-        if (place >= text.size())
-            return {0, place};
-        if ((text[place] & 0x80) == 0)
-            return {static_cast<unsigned char>(text[place]), place + 1};
-        UChar32 character = 0;
-        std::size_t end = place;
-        U8_NEXT_OR_FFFD(text.data(), end, text.size(), character);
-        return {static_cast<char32_t>(character), end};
-    };
-    const auto is_sign = [](char32_t character) {
-        return character == U'º' || character == U'ª' || character == U'°';
-    };
-    const auto is_letter = [&](char32_t character) {
-        return character < 0x80 ? 'a' <= (character | 0x20) && (character | 0x20) <= 'z'
-                                : text::is_letter(character) && !is_sign(character);
-    };
-    for (std::size_t at = 0; at < text.size();) {
-        const auto [character, next] = character_at(at);
-        Token token{.kind = Kind::MARK, .span = {at, next}};
-        if (text::is_digit(text[at])) {
-            token.kind = Kind::NUMBER;
-            while (token.span.end < text.size() && text::is_digit(text[token.span.end]))
-                ++token.span.end;
-        } else if (is_letter(character)) {
-            token.kind = Kind::WORD;
-            token.is_capitalised = text::is_upper_case(character);
-            for (std::size_t end = next;;) {
-                token.span.end = end;
-                auto [inner, after] = character_at(end);
-                if ((inner == '\'' || inner == U'’' || inner == '-' || inner == U'·'))
-                    std::tie(inner, after) = character_at(after);
-                if (!is_letter(inner))
-                    break;
-                end = after;
-            }
-            constexpr std::size_t LONGEST = 16;
-            if (token.span.size() <= LONGEST)
-                token.roles = roles_of(plain_latin(token.span.of(text)));
-        } else if (is_sign(character)) {
-            token.kind = Kind::ORDINAL_SIGN;
-        } else if (character == '\n') {
-            token.kind = Kind::LINE_END;
-        } else if (text::is_white_space(character)) {
-            at = next;
-            continue;
-        } else {
-            token.mark = mark_of(character);
-        }
-        tokens.push_back(token);
-        at = token.span.end;
-    }
-    return tokens;
-}
 
 class Reader
 {
 public:
-    explicit Reader(std::string_view text) : text(text), tokens(read_tokens(text)) {}
+    explicit Reader(std::string_view text) : text(text), tokens(read_address_tokens(text)) {}
 
     std::vector<Address> read() const
     {
@@ -193,7 +28,7 @@ public:
     }
 
 private:
-    // Where each part ends; where it would begin if it isn't there.
+    // All that follow tell where a part ends, or where it would begin if it isn't there.
 
     const Token& token(std::size_t at) const
     {

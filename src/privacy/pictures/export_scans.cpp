@@ -68,7 +68,7 @@ SearchedVideo search(AppContext& context, PictureReader& reader, const Scanner& 
         const std::int64_t at_ns = scan.pictures() * interval_ns;
         job.progress(total_ms ? std::optional(std::min(static_cast<double>(at_ns) / 1e6 / *total_ms, 0.999))
                               : std::nullopt,
-                     "Leyendo texto en pantalla (OCR local)");
+                     "Leyendo el texto de la imagen");
         scan.add(at_ns, *std::move(picture));
     }
     video.pictures = scan.pictures();

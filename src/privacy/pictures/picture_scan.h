@@ -6,8 +6,8 @@ namespace vellamor::privacy
 {
 
 inline constexpr std::string_view SAMPLING_NOTICE =
-    "Se ha analizado un fotograma por intervalo: puede haber texto visible entre muestras o que el OCR no "
-    "reconozca. Revisa el vídeo completo antes de publicarlo.";
+    "Solo se ha leído una imagen cada cierto tiempo: puede haber texto que se vea entre medias o que no se "
+    "haya sabido leer. Revisa el vídeo completo antes de publicarlo.";
 
 // Of what was asked for, as much as makes sense: one picture a second if nothing was.
 std::uint32_t effective_interval_ms(const std::optional<std::uint32_t>& every_ms);

@@ -21,7 +21,7 @@ ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const 
     PictureScan scan(reader, scanner, {.subject = subject, .track_id = args.track_id, .every_ms = every_ms},
                      job.token);
     recording->each(args.session_id, args.track_id, every_ms,
-                    job.stretch(0, 1, "Leyendo texto en pantalla (OCR local)"),
+                    job.stretch(0, 1, "Leyendo el texto de la imagen"),
                     [&](std::int64_t at_ns, GreyPicture picture) { scan.add(at_ns, std::move(picture)); });
     const auto found = scan.findings();
     job.check_cancelled();

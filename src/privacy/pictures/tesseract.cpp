@@ -87,8 +87,8 @@ ReadPage read_as_it_is(const GreyPicture& picture, Haste haste, const std::stop_
 {
     const auto program = find_tool("tesseract");
     if (!program)
-        throw AppError(ErrorCode::EXTERNAL_TOOL, "No se ha encontrado Tesseract para el OCR local.")
-            .with_recovery("Instala Tesseract con el idioma español o revisa los fotogramas a mano.");
+        throw AppError(ErrorCode::EXTERNAL_TOOL, "Falta el programa que lee el texto de las imágenes.")
+            .with_recovery("Instala Tesseract con el idioma español, o revisa las imágenes a mano.");
     const FileHandle input = file_in_memory(picture);
     // It goes on without a language that isn't installed. Mode 11 looks for text anywhere in the picture.
     ChildProcess tesseract({.program = *program,

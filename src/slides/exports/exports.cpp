@@ -10,6 +10,7 @@
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
+#include "domain/wording.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/patient_data.h"
 
@@ -57,12 +58,11 @@ PrivacyCheck check_privacy(AppContext& context, const Deck& deck)
                             .project_id = deck.project_id,
                             .subject = subject_of(deck),
                             .detail = {{"critical_pending", *pending}, {"operation", "slides.export"}}});
-    throw AppError(ErrorCode::PRIVACY_BLOCKED,
-                   fmt::format("Hay {} posible(s) dato(s) personal(es) crítico(s) "
-                               "sin revisar en las láminas. No se exporta.",
-                               *pending))
+    throw AppError(
+        ErrorCode::PRIVACY_BLOCKED,
+        fmt::format("Hay {} sin revisar en las láminas. No se exporta.", wording::critical_data(*pending)))
         .with_recovery(
-            "Revisa los hallazgos en el preflight: corrige el texto o márcalos como falso positivo.");
+            "Vuelve a pulsar «Exportar», donde aparecen: corrige el texto o di que no es un dato personal.");
 }
 
 ExportDecision check_review(AppContext& context, const Deck& deck, bool final_export)
@@ -319,20 +319,18 @@ std::vector<Capability> export_capabilities(const AppContext& context)
             .id = "slides.export",
             .label = "Exportación de láminas",
             .availability = Availability::AVAILABLE,
-            .note =
-                "PNG, PDF vectorial con fuentes IBM Plex incrustadas y PPTX con texto, tablas, gráficos y "
-                "formas editables, generados en este equipo.",
+            .note = "Imágenes PNG, un PDF y un PPTX con textos, tablas y gráficos que se pueden cambiar. "
+                    "Todo se crea en este equipo.",
             .implementation = "Canvas 2D + pdf-lib + PptxGenJS",
         },
         {
             .id = "slides.privacy_preflight",
             .label = "Datos sensibles en láminas",
             .availability = can_scan ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note = can_scan
-                        ? "El texto de las láminas se analiza en local antes de exportar; los hallazgos "
-                          "críticos bloquean. No garantiza anonimato."
-                        : "El detector local de privacidad no está registrado: las láminas se exportan sin "
-                          "análisis y el manifiesto lo indica.",
+            .note = can_scan ? "El texto de las láminas se analiza en local antes de exportar; los hallazgos "
+                               "críticos bloquean. No garantiza anonimato."
+                             : "El detector de datos personales no está disponible: las láminas se exportan "
+                               "sin buscarlos, y la exportación lo dice.",
         },
     };
 }

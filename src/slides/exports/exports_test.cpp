@@ -198,7 +198,7 @@ TEST_F(ExportsTest, NothingLeavesThatNamesAPatientOrIsAnotherThanTheUserSees)
     const AppError refusal = failure_of([&] { begin(); });
     EXPECT_EQ(refusal.code, ErrorCode::PRIVACY_BLOCKED);
     EXPECT_EQ(refusal.message,
-              "Hay 2 posible(s) dato(s) personal(es) crítico(s) sin revisar en las láminas. No se exporta.");
+              "Hay 2 posibles datos personales críticos sin revisar en las láminas. No se exporta.");
     EXPECT_EQ(audited(), std::vector{AuditKind::PRIVACY_BLOCKED});
     scanner->finds = false;
     --deck.revision;

@@ -7,6 +7,8 @@ export type Bridge = {
     call(request: string): Promise<string>;
     // Shows the page so many times as large as usual, as browsers do by themselves.
     enlarge(times: number): void;
+    // Lets a screen reader read it aloud.
+    say(text: string): void;
 };
 
 declare global {

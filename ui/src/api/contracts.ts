@@ -5688,6 +5688,7 @@ export type Methods = {
     "analysis.candidates_merge": { args: CandidatesMergeArgs; result: ClipCandidate };
     "analysis.clips_ai_prepare": { args: SessionArg; result: ClipsAiPrepareResult };
     "analysis.clips_ai_run": { args: TokenArg; result: ClipCandidate[] };
+    "analysis.clips_ai_store": { args: IdArg; result: ClipCandidate[] };
     "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };

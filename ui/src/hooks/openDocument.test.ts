@@ -56,6 +56,21 @@ test("what is typed fast is one step, and undo leaves what came from elsewhere",
     expect(document.value?.title).toBe("Sal y tensión");
 });
 
+test("a step is taken back and done again by itself, whatever was changed elsewhere since", async () => {
+    const { document } = await open();
+    const change = (field: "title" | "body", text: string) =>
+        document.change("Escribir", (value) => ({ ...value, [field]: text }), field);
+    change("body", "Poca sal");
+    change("title", "Sal y tensión");
+    const inBody = (place?: string) => place === "body";
+    document.undo(inBody);
+    expect(document.value).toMatchObject({ title: "Sal y tensión", body: "" });
+    expect(document.undo(inBody)).toBeNull();
+    document.undo();
+    document.redo(inBody);
+    expect(document.value).toMatchObject({ title: "Sal", body: "Poca sal" });
+});
+
 test("an answer from before a save brings no old text back", async () => {
     const { backend, document } = await open();
     backend.delay = 100;

@@ -42,6 +42,9 @@ export type Source<Value> = {
     review?: (before: Value, after: Value) => Value;
 };
 
+type WantedPlace = (place?: string) => boolean;
+const everywhere = () => true;
+
 type Step<Value> = { label: string; place?: string; before: Value; after: Value; at: number };
 
 // A stored record that is being edited, with all that was done to it. It outlives the views that show it.
@@ -147,20 +150,28 @@ export class OpenDocument<Value> {
         this.#unwritten = null;
     }
 
-    undo() {
-        const step = this.isLocked ? undefined : this.#past.pop();
-        if (!step) return;
+    // The last step, or the last one made in a place that is wanted; those after it stay. Gives what it was.
+    undo(isWanted: WantedPlace = everywhere) {
+        const step = this.#take(this.#past, isWanted);
+        if (!step) return null;
         this.#future.push(step);
         if (step.place) this.#undone.add(step.place);
         this.#goTo(step.after, step.before, `Deshacer: ${step.label}`);
+        return step.label;
     }
 
-    redo() {
-        const step = this.isLocked ? undefined : this.#future.pop();
-        if (!step) return;
+    redo(isWanted: WantedPlace = everywhere) {
+        const step = this.#take(this.#future, isWanted);
+        if (!step) return null;
         this.#past.push({ ...step, at: 0 });
         if (step.place) this.#undone.delete(step.place);
         this.#goTo(step.before, step.after, step.label);
+        return step.label;
+    }
+
+    #take(steps: Step<Value>[], isWanted: WantedPlace) {
+        const at = this.isLocked ? -1 : steps.findLastIndex(({ place }) => isWanted(place));
+        return at < 0 ? undefined : steps.splice(at, 1)[0];
     }
 
     // For a method that changes the stored record and answers with it: everything is saved first, nobody edits

@@ -6,11 +6,15 @@ import type { Pace } from "./saver";
 import { useAppEvent } from "./useAppEvent";
 
 // Whoever doesn't see what has come back hears what it was.
-function told(done: string, label: string | null, step: () => void) {
-    if (label === null) return null;
-    return () => {
-        step();
-        say(`${done}: ${label}`);
+function told(
+    done: string,
+    next: string | null,
+    step: (isWanted?: (place?: string) => boolean) => string | null,
+) {
+    if (next === null) return null;
+    return (isWanted?: (place?: string) => boolean) => {
+        const label = step(isWanted);
+        if (label !== null) say(`${done}: ${label}`);
     };
 }
 
@@ -53,8 +57,8 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
             refetch: () => document.refresh(),
             change: document.change.bind(document),
             write: document.write.bind(document),
-            undo: told("Deshecho", document.undoLabel, () => document.undo()),
-            redo: told("Rehecho", document.redoLabel, () => document.redo()),
+            undo: told("Deshecho", document.undoLabel, (isWanted) => document.undo(isWanted)),
+            redo: told("Rehecho", document.redoLabel, (isWanted) => document.redo(isWanted)),
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
             lastPlace: document.lastPlace,

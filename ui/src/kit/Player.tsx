@@ -181,7 +181,8 @@ function work(player: PlayerControl, event: KeyboardEvent) {
     };
     const target = event.target as Element;
     const isOnButton = target.matches("button") && [" ", "Enter"].includes(event.key);
-    const isForMenu = event.defaultPrevented || target.closest("[popover]") !== null;
+    const isForMenu =
+        event.defaultPrevented || document.querySelector("[popover=auto]:popover-open") !== null;
     const isOff = event.key.length === 1 && event.key !== " " && !areLettersOn();
     const action = actions[event.key.length === 1 ? event.key.toLowerCase() : event.key];
     if (!action || event.ctrlKey || event.altKey || event.metaKey) return;

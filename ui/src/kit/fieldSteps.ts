@@ -47,10 +47,12 @@ const TEXTS =
     "textarea, input:not([type]), input:is([type=text], [type=search], [type=url], [type=password])";
 
 // Where a field is a part of a longer text, as those of a post are, the steps of the whole text are those that count.
+const hasSteps = (field: Field) => !field.readOnly && !field.closest("[data-own-steps]");
+
 function fieldOf({ target }: Event) {
     if (!(target instanceof HTMLElement) || !target.matches(TEXTS)) return null;
     const field = target as Field;
-    return field.readOnly || field.closest("[data-own-steps]") ? null : field;
+    return hasSteps(field) ? field : null;
 }
 
 function go(field: Field, isBack: boolean) {
@@ -113,6 +115,28 @@ function onKeyDown(event: KeyboardEvent) {
     if (!field) return;
     event.preventDefault();
     go(field, isBack);
+}
+
+// The page draws what has changed a moment later.
+const DRAWN = 100;
+
+// For a button that puts other texts into fields, such as an AI's proposal or the usual values: Ctrl+Z in such a field
+// brings back what stood there. What comes from elsewhere in any other way may belong to another record, and begins anew.
+export async function replaceTexts<Answer>(replace: () => Answer | Promise<Answer>) {
+    const fields = [...document.querySelectorAll<Field>(TEXTS)].filter(hasSteps);
+    const before = fields.map((field) => [field, stepsOf(field)] as const);
+    const answer = await replace();
+    await new Promise((resume) => setTimeout(resume, DRAWN));
+    for (const [field, steps] of before) {
+        const { now, address } = steps;
+        if (now === field.value || allSteps.get(field) !== steps || address !== window.location.href)
+            continue;
+        steps.past = [...steps.past, { value: now, start: now.length, end: now.length }].slice(-MOST_STEPS);
+        steps.future = [];
+        steps.now = field.value;
+        steps.kind = "";
+    }
+    return answer;
 }
 
 // Ctrl+Z in a field undoes what was typed there, and nothing of what lies around it. The program's window has no such thing

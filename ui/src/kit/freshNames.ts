@@ -1,11 +1,17 @@
 import { say, spokenText } from "./say";
 
+const awaited = new WeakSet<Element>();
+
 // In the program's window, a screen reader keeps the name and the description with which it met an element first: what
-// was called "Reproducir" stays so when it says "Pausar". With another role, even for no time at all, it's a new one.
+// was called "Reproducir" stays so when it says "Pausar". One that has lost its role, even for no time at all, is new.
 export function renew(element: Element) {
     // Under whoever works with it, it must stay the same one.
-    if (element === document.activeElement)
-        return element.addEventListener("blur", () => renew(element), { once: true });
+    if (element === document.activeElement) {
+        if (!awaited.has(element)) element.addEventListener("blur", () => renew(element), { once: true });
+        awaited.add(element);
+        return;
+    }
+    awaited.delete(element);
     const role = element.getAttribute("role");
     element.setAttribute("role", role ?? "none");
     element.removeAttribute("role");

@@ -28,7 +28,7 @@ const isUsable = (element: HTMLElement) =>
 
 // Whoever presses Enter once more, since he saw nothing change, must not give something up or sign it with that.
 const DECIDES =
-    /^(Aceptar|Aprobar|Archivar|Autorizar|Borrar|Confirmar|Descartar|Desvincular|Detener|Eliminar|Enviar|Excluir|Mover a la papelera|Olvidar|Quitar|Rechazar|Restablecer|Revocar|Vaciar)/;
+    /^(Aceptar|Aprobar|Archivar|Autorizar|Borrar|Confirmar|Descartar|Deshacer|Desvincular|Detener|Eliminar|Enviar|Excluir|Mover a la papelera|Olvidar|Quitar|Rechazar|Rehacer|Restablecer|Revocar|Vaciar)/;
 
 const isHarmless = (element: HTMLElement) =>
     !DECIDES.test((element.ariaLabel || element.textContent || "").trim());

@@ -1,7 +1,9 @@
 import { type RefObject, useEffect } from "react";
+import { bridge } from "../api/connection";
 
 // The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else: not
 // of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
+
 // All that the page says by itself, as it is usually written.
 const SPEAKING = "[role=status], [role=alert], [aria-live]";
 
@@ -11,6 +13,8 @@ const UNTIL_SETTLED = 500;
 // Nobody is interrupted while he types.
 const AFTER_TYPING = 900;
 const AT_ONCE = 2_000;
+// A screen reader asks for a message only after it was told of it.
+const LIFETIME = 5_000;
 
 type Message = { due: number; text: () => string };
 
@@ -41,7 +45,7 @@ let last = { text: "", source: null as unknown, at: 0 };
 
 function tell() {
     const now = performance.now();
-    const messages: HTMLElement[] = [];
+    const news: string[] = [];
     for (const [source, { due, text }] of typedAt + AFTER_TYPING > now ? [] : waiting) {
         if (due > now) continue;
         waiting.delete(source);
@@ -49,12 +53,19 @@ function tell() {
         const isRepeated = said === last.text && source !== last.source && now - last.at < AT_ONCE;
         if (!said || isRepeated) continue;
         last = { text: said, source, at: now };
-        const message = document.createElement("p");
-        message.textContent = said;
-        messages.push(message);
+        news.push(said);
     }
-    if (messages.length > 0) regionInSight().replaceChildren(...messages);
+    // A screen reader asks the window for its message only after it was told of it, when the next one has taken its place.
+    if (bridge && news.length > 0) bridge.say(news.map(ended).join(" "));
+    else news.forEach(sayInPage);
     plan();
+}
+
+function sayInPage(text: string) {
+    const message = document.createElement("p");
+    message.textContent = text;
+    regionInSight().append(message);
+    setTimeout(() => message.remove(), LIFETIME);
 }
 
 // One for the page, and one for each dialog: nothing outside of a modal dialog is heard, nor a region that has moved into

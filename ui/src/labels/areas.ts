@@ -20,7 +20,7 @@ export const meshStatuses: Record<MeshStatus, { label: string; help: string; ton
     },
     PENDING: {
         label: "MeSH pendiente",
-        help: "Aún no se ha podido consultar la NLM. Mientras tanto se busca solo por palabras clave.",
+        help: "Aún no has elegido descriptores de la NLM. Mientras tanto se busca solo por palabras clave.",
         tone: "warn",
     },
     KEYWORDS_ONLY: {

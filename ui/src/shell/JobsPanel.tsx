@@ -105,8 +105,8 @@ export function JobsPanel({ button, onClose }: Props) {
         <section className="jobs-panel" aria-label="Tareas" ref={panel} tabIndex={0}>
             {shown.length === 0 ? (
                 <p className="jobs-none">
-                    No hay tareas recientes. Aquí verás transcripciones, renders y descargas con su progreso
-                    real.
+                    No hay tareas recientes. Aquí verás transcripciones, exportaciones y descargas, y cuánto
+                    les falta.
                 </p>
             ) : (
                 <ul className="vm-list">

@@ -80,7 +80,7 @@ function TopBar({ section }: { section: Section | undefined }) {
             <nav className="shell-path" aria-label="Ruta">
                 <Link to="/">Vellamor</Link>
                 <Icon name="chevronRight" size={12} />
-                <span aria-current="page">{section?.label ?? "Ruta desconocida"}</span>
+                <span aria-current="page">{section?.label ?? "Página desconocida"}</span>
             </nav>
             <button
                 type="button"

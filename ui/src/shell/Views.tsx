@@ -62,7 +62,7 @@ function Unknown() {
         <Empty
             isPage
             icon="search"
-            title="Esta ruta no existe"
+            title="Esta página no existe"
             body="Vuelve a Inicio o usa la búsqueda (Ctrl + K) para encontrar lo que necesitas."
         />
     );

@@ -31,16 +31,10 @@ function Headings({ view: { area, mesh_status: status, search_term: term } }: { 
         <p>
             {term
                 ? `Todavía sin descriptores: la NLM no ha dado ninguno que eligieras para «${term}». Pulsa «Resolver MeSH» y prueba con otro término, mejor en inglés.`
-                : "Todavía sin descriptores: no se ha podido consultar la NLM. Cuando tengas conexión, pulsa «Resolver MeSH»."}{" "}
+                : "Todavía sin descriptores de la NLM. Para buscarlos, pulsa «Resolver MeSH»; hace falta conexión."}{" "}
             {literally}
         </p>
     );
-}
-
-function helpOf({ mesh_status: status, search_term: term }: AreaView) {
-    if (status === "PENDING" && term)
-        return "Aún no has elegido descriptores de la NLM. Mientras tanto se busca solo por palabras clave.";
-    return meshStatuses[status].help;
 }
 
 type Props = {
@@ -60,7 +54,7 @@ export function AreaCard({ view, isNew, refetch, onEdit, onDelete }: Props) {
         if (isNew) heading.current?.focus();
     }, [isNew]);
     const active = strategies.filter(({ strategy }) => strategy.enabled).length;
-    const help = helpOf(view);
+    const { help } = meshStatuses[status];
     const edit = status === "PENDING" ? "Resolver MeSH" : "Editar";
     return (
         <article className="area" aria-labelledby={title}>

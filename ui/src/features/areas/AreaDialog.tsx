@@ -9,6 +9,7 @@ import { useSettled } from "../../hooks/useSettled";
 import { Button } from "../../kit/Button";
 import { FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input, TextArea } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { count, formatDate } from "../../kit/format";
 import { Checkbox, Switch } from "../../kit/Toggle";
 import { keywordFault, readKeywords } from "./keywords";
@@ -50,7 +51,7 @@ function announceSaved({ mesh_status: status, strategies }: AreaView, isNew: boo
     notify.ok(
         isNew ? "Área añadida" : "Área actualizada",
         status === "PENDING"
-            ? "Queda con «MeSH pendiente»: se busca por palabras clave hasta que puedas consultar la NLM."
+            ? "Queda con «MeSH pendiente»: se busca por palabras clave hasta que elijas descriptores de la NLM."
             : `Se han preparado ${count(strategies.length, "estrategia", "estrategias")} de búsqueda que puedes revisar y editar.`,
     );
 }
@@ -180,8 +181,10 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
                                 size="sm"
                                 disabled={lookUp.busy}
                                 onClick={() => {
-                                    form.set({ label: specialty.label });
-                                    setTerm("");
+                                    void replaceTexts(() => {
+                                        form.set({ label: specialty.label });
+                                        setTerm("");
+                                    });
                                     void lookUp.run(specialty.label, "");
                                 }}
                             >

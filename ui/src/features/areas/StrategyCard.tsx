@@ -11,6 +11,7 @@ import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Disclosure } from "../../kit/Disclosure";
 import { Input, TextArea } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { count, formatDate } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Switch } from "../../kit/Toggle";
@@ -165,9 +166,11 @@ function QueryEditor({ view, refetch }: EditorProps) {
         setTrial({ of: search, result });
     });
     const reset = useAction(async () => {
-        await rpc("library.strategy_reset", { id });
-        form.discard();
-        await refetch();
+        await replaceTexts(async () => {
+            await rpc("library.strategy_reset", { id });
+            form.discard();
+            await refetch();
+        });
         notify.ok("Estrategia restablecida", "Vuelve a ser la generada por reglas a partir del área.");
     });
     const propose = useAiRequest(
@@ -177,10 +180,12 @@ function QueryEditor({ view, refetch }: EditorProps) {
         { canAllowProject: true },
     );
     const accept = useAction(async (query: string) => {
-        await rpc("library.strategy_ai_accept", { strategy_id: id, query });
-        setProposal(null);
-        form.discard();
-        await refetch();
+        await replaceTexts(async () => {
+            await rpc("library.strategy_ai_accept", { strategy_id: id, query });
+            setProposal(null);
+            form.discard();
+            await refetch();
+        });
         notify.ok("Propuesta aceptada", "La consulta queda guardada, visible y editable.");
     });
     const isBusy = [save, check, reset, propose, accept].some(({ busy }) => busy);
@@ -223,7 +228,7 @@ function QueryEditor({ view, refetch }: EditorProps) {
                         Probar consulta
                     </Button>
                     {isChanged && (
-                        <Button variant="ghost" disabled={isBusy} onClick={form.discard}>
+                        <Button variant="ghost" disabled={isBusy} onClick={() => replaceTexts(form.discard)}>
                             Descartar cambios
                         </Button>
                     )}

@@ -5,6 +5,7 @@ import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Select, TextArea } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { isConfirmed, isGone } from "./claims";
 
 type Props = { claim: Claim; all: Claim[]; onChange: (claim: Claim) => void };
@@ -38,7 +39,9 @@ export function Wording({ claim, all, onChange }: Props) {
                     options={sentences.map(({ id, text }) => ({ value: id, label: text }))}
                     value={sentences.find((other) => other.text === text)?.id ?? ""}
                     onChange={({ target }) =>
-                        setText(sentences.find((other) => other.id === target.value)?.text ?? text)
+                        replaceTexts(() =>
+                            setText(sentences.find((other) => other.id === target.value)?.text ?? text),
+                        )
                     }
                 />
             )}

@@ -18,8 +18,8 @@ export async function copyLater(text: Promise<string>) {
 }
 
 // Puts a text on the clipboard and says so.
-export async function copyText(text: string, label = "Texto") {
+export async function copyText(text: string, told = "Texto copiado") {
     const isCopied = await copyLater(Promise.resolve(text));
-    if (isCopied) notify.ok(`${label} copiado al portapapeles`);
+    if (isCopied) notify.ok(`${told} al portapapeles`);
     return isCopied;
 }

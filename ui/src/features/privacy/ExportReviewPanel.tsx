@@ -140,7 +140,7 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
     return (
         <>
             {review.scanning && (
-                <Spinner label="Buscando datos personales en el último archivo exportado (OCR en este equipo). Puedes seguir trabajando: el resultado aparecerá aquí y no cambia tu firma de revisión." />
+                <Spinner label="Buscando datos personales en el último archivo exportado (en este equipo). Puedes seguir trabajando: el resultado aparecerá aquí y no cambia tu firma de revisión." />
             )}
             <Outcome review={review} />
             {waiting.length > 0 && <Unread piece={review.piece_id} exports={waiting} />}

@@ -7,6 +7,7 @@ import { ConfirmDialog, Dialog } from "../../kit/Dialog";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { VirtualList } from "../../kit/VirtualList";
+import { withoutPartName } from "../../labels/storedTexts";
 import { Difference } from "./Difference";
 import "./versions.css";
 
@@ -61,7 +62,7 @@ export function History({
     const row = (entry: HistoryEntry) => (
         <div className="versions-entry">
             <div id={nameOf(entry)}>
-                <p>{entry.summary || unnamed}</p>
+                <p>{withoutPartName(entry.summary) || unnamed}</p>
                 <p className="muted">
                     Versión {entry.version} · {formatDate(entry.created_at, { time: true })}
                 </p>

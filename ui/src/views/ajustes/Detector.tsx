@@ -4,6 +4,7 @@ import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { TextArea } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { count } from "../../kit/format";
 import { Panel } from "../../kit/Page";
 import { privacyCategories, privacySeverities } from "../../labels/privacy";
@@ -49,7 +50,7 @@ export function Detector() {
         setLast({ text, report: await rpc("privacy.scan_text", { ...subject, text, persist: false }) });
     });
     function showExample() {
-        setText(example);
+        void replaceTexts(() => setText(example));
         void scan.run(example);
     }
     return (

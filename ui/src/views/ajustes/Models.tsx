@@ -48,7 +48,7 @@ function DownloadDialog({ model, onClose }: Closing) {
                 <dd className="mono">{model.sha256}</dd>
             </dl>
             <p className="muted">
-                Si el archivo descargado no coincide con ese hash, se descarta y no se instala.
+                Si el archivo descargado no coincide con esa huella, se descarta y no se instala.
             </p>
             <Checkbox
                 label="He revisado el origen, el tamaño, la licencia y la huella, y autorizo la descarga."

@@ -30,7 +30,7 @@ const verdicts: Record<EgressVerdict, { label: string; icon: IconName; tone: str
     BLOCKED_PRIVACY: { label: "Detenida: posibles datos de pacientes", icon: "octagon", tone: "review" },
     BLOCKED_NO_CONSENT: { label: "Bloqueada: sin autorización", icon: "octagon", tone: "review" },
     BLOCKED_OFFLINE_MODE: { label: "Bloqueada: modo sin conexión", icon: "wifiOff", tone: "muted" },
-    BLOCKED_SCHEME: { label: "Bloqueada: no era HTTPS", icon: "octagon", tone: "review" },
+    BLOCKED_SCHEME: { label: "Bloqueada: no iba cifrada", icon: "octagon", tone: "review" },
 };
 
 const useEgressStatus = () =>
@@ -106,17 +106,15 @@ function LogRow({ record }: { record: EgressLogEntry }) {
                 >
                     <Icon name={icon} size={14} />
                     {label}
-                    {record.status !== null && ` (${record.status})`}
+                    {record.status !== null && record.status >= 400 && ", sin resultado"}
                 </span>
             </td>
             <td className="mono">{breakable(record.host)}</td>
-            <td className="mono">
-                {record.method} {breakable(record.path)}
-            </td>
+            <td className="mono">{breakable(record.path)}</td>
             <td>
                 {record.request_bytes > 0
                     ? `${formatSize(record.request_bytes)} de ${record.category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`
-                    : "Sin cuerpo"}
+                    : "Nada"}
             </td>
             <td>{purposes[record.category]}</td>
         </tr>

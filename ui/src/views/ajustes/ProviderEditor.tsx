@@ -59,7 +59,7 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                         options={optionsOf(aiProviderKinds)}
                         hint={
                             form.kind !== "ANTHROPIC" &&
-                            "Adaptador no probado contra el servicio real en esta versión."
+                            "En esta versión no se ha probado con el servicio real."
                         }
                         disabled={Boolean(form.id) || changeKind.busy}
                         value={form.kind}
@@ -68,8 +68,8 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                     <Input label="Nombre" {...text("label")} />
                     <Input
                         className="ajustes-code"
-                        label="URL base"
-                        hint="Debe usar https://. Su host se añadirá a los destinos permitidos."
+                        label="Dirección del servicio"
+                        hint="Empieza por https://. Se añadirá a los destinos permitidos."
                         spellCheck={false}
                         {...text("base_url")}
                     />
@@ -119,7 +119,7 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                             onChange={(timeout_secs) => change({ timeout_secs })}
                         />
                         <NumberField
-                            label="Límite de tokens de salida"
+                            label="Longitud máxima de una respuesta (tokens)"
                             min={256}
                             max={64_000}
                             isWhole

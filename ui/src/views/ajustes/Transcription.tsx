@@ -110,7 +110,7 @@ function ModeChooser() {
 const availabilities: Record<Availability, string> = {
     AVAILABLE: "Disponible",
     DEGRADED: "Con limitaciones",
-    UNTESTED: "Sin validar con hardware real",
+    UNTESTED: "Sin probar con un micrófono real",
     MISSING_REQUIREMENT: "Falta un requisito",
     UNSUPPORTED: "No disponible",
     EXPERIMENTAL: "Experimental",
@@ -118,7 +118,7 @@ const availabilities: Record<Availability, string> = {
 
 function badgeText({ id, availability }: Capability) {
     return id === "asr.cloud" && availability === "UNTESTED"
-        ? "Sin validar con el servicio real"
+        ? "Sin probar con el servicio real"
         : availabilities[availability];
 }
 
@@ -153,10 +153,9 @@ function WhatWorks({ status }: { status: AnalysisStatus }) {
             </ul>
             <p className="muted">
                 Sin modelos descargados siguen funcionando la grabación, el corte manual, la detección de
-                silencios por energía, las reglas de muletillas y repeticiones sobre una transcripción
-                existente y la exportación. La transcripción sin conexión y el teleprompter por voz necesitan
-                un modelo descargado. Con la transcripción en la nube, el audio de la grabación se envía al
-                servicio de Vellamor.
+                silencios, la de muletillas y repeticiones en lo ya transcrito y la exportación. La
+                transcripción sin conexión y el teleprompter por voz necesitan un modelo descargado. Con la
+                transcripción en la nube, el audio de la grabación se envía al servicio de Vellamor.
             </p>
         </Panel>
     );
@@ -179,7 +178,7 @@ export function Transcription() {
                                 <Notice
                                     tone="warn"
                                     title="Falta el motor de transcripción en esta instalación"
-                                    body="Puedes descargar modelos, pero no se usarán hasta que el motor local (vellamor-asr) esté presente."
+                                    body="Puedes descargar modelos, pero no se usarán hasta que vuelvas a instalar Vellamor."
                                 />
                             )}
                             <ModelRows models={rows.filter(({ purpose }) => purpose === "ASR")} />

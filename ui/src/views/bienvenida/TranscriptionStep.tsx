@@ -124,7 +124,7 @@ function InstallModel({ model }: { model: Model }) {
             {!(download && isActive(download)) && (
                 <>
                     <Checkbox
-                        label={`Autorizo a Vellamor a descargar ${model.label} (${formatSize(model.size_bytes)}) desde ${model.origin_host}. Se comprueba su integridad (SHA-256) antes de instalarlo.`}
+                        label={`Autorizo a Vellamor a descargar ${model.label} (${formatSize(model.size_bytes)}) desde ${model.origin_host}. Antes de instalarlo se comprueba que ha llegado intacto.`}
                         checked={agreed}
                         onCheckedChange={setAgreed}
                     />

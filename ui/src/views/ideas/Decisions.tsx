@@ -4,6 +4,7 @@ import { DateField } from "../../kit/DateField";
 import { FormDialog } from "../../kit/Dialog";
 import { addDays, today } from "../../kit/days";
 import { Input } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
 
 type PostponeProps = {
     busy: boolean;
@@ -71,7 +72,7 @@ export function Discard({ busy, onDecide, onClose }: DiscardProps) {
                         key={text}
                         size="sm"
                         aria-pressed={reason === text}
-                        onClick={() => setReason(text)}
+                        onClick={() => replaceTexts(() => setReason(text))}
                     >
                         {text}
                     </Button>

@@ -7,6 +7,7 @@ import { useKept } from "../../hooks/useKept";
 import { useStable } from "../../hooks/useStable";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { focusHeading, settleField } from "../../kit/focus";
 import { Icon } from "../../kit/Icon";
 import { Notice } from "../../kit/Notice";
@@ -123,7 +124,7 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
                 disabled={!form.isChanged || isBusy}
                 onClick={() => {
                     status.current?.focus();
-                    form.discard();
+                    void replaceTexts(form.discard);
                 }}
             >
                 Descartar cambios

@@ -48,7 +48,7 @@ export function Alerts({ view: { offline_mode: isOffline, alerts, areas }, onUse
             {pending.length > 0 && (
                 <Notice
                     title="Áreas con MeSH pendiente"
-                    body={`${pending.map(({ label }) => `«${label}»`).join(", ")}: se busca solo por palabras clave. Cuando tengas conexión, resuélvelo en la pestaña «Mis áreas».`}
+                    body={`${pending.map(({ label }) => `«${label}»`).join(", ")}: se busca solo por palabras clave. Elige sus descriptores en la pestaña «Mis áreas», con «Resolver MeSH». Si no aparece ninguno, prueba con el término en inglés.`}
                 />
             )}
         </section>

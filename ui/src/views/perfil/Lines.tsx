@@ -5,6 +5,7 @@ import { notify } from "../../hooks/notify";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Input, Select } from "../../kit/Field";
+import { count } from "../../kit/format";
 import { NumberField } from "../../kit/NumberField";
 import { TagList } from "../../kit/TagList";
 import { Checkbox, Switch } from "../../kit/Toggle";
@@ -131,7 +132,8 @@ function row(line: EditorialLine) {
     const details = [
         audiences[line.audience],
         line.keywords.slice(0, 5).join(", "),
-        line.pubmed_queries.length > 0 && `${line.pubmed_queries.length} búsqueda(s) de PubMed`,
+        line.pubmed_queries.length > 0 &&
+            `${count(line.pubmed_queries.length, "búsqueda", "búsquedas")} de PubMed`,
         line.cadence_days > 0 && (line.cadence_days === 1 ? "cada día" : `cada ${line.cadence_days} días`),
     ];
     return {
@@ -150,7 +152,7 @@ async function remove({ id }: EditorialLine) {
     if (archived)
         notify.info(
             "Línea archivada",
-            `Está en uso por ${uses} guion(es), serie(s) o proyecto(s), así que se ha archivado en lugar de eliminarse.`,
+            `La ${uses === 1 ? "usa" : "usan"} ${count(uses, "guion, serie o proyecto", "guiones, series o proyectos")}, así que se ha archivado en lugar de eliminarse.`,
         );
     else notify.ok("Línea eliminada");
     return !archived;

@@ -182,7 +182,7 @@ function Everything({ items }: { items: EditorialMemoryItem[] }) {
     const reset = useAction(async () => {
         const forgotten = await rpc("editorial.memory_reset", { only_learned: mode === "learned" });
         setMode(null);
-        notify.ok(`${forgotten} elemento(s) eliminado(s) de la memoria`);
+        notify.ok(`${count(forgotten, "elemento eliminado", "elementos eliminados")} de la memoria`);
     });
     return (
         <Panel

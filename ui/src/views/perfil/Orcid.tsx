@@ -5,6 +5,8 @@ import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { replaceTexts } from "../../kit/fieldSteps";
+import { count } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Checkbox } from "../../kit/Toggle";
@@ -22,8 +24,8 @@ function summaryOf({
     const unknown = unresolved.length - unchecked;
     return [
         name || "Sin nombre público",
-        `${affiliations.length} afiliación(es)`,
-        `${works.length} publicación(es) resueltas`,
+        count(affiliations.length, "afiliación", "afiliaciones"),
+        count(works.length, "publicación encontrada", "publicaciones encontradas"),
         unknown > 0 && `${unknown} sin identificador verificable (no se importan)`,
         unchecked > 0 && `${unchecked} sin comprobar todavía: vuelve a consultar ORCID para seguir con ellas`,
     ]
@@ -51,11 +53,11 @@ export function Orcid({ form }: { form: ProfileForm }) {
             "editorial.profile_apply_orcid",
             { import: record, apply_name: wantsName, apply_affiliations: wantsAffiliations },
         );
-        await form.from.refetch();
+        await replaceTexts(form.from.refetch);
         setFound(null);
         notify.ok(
             "Datos de ORCID aplicados",
-            `${added} afiliación(es) añadida(s). ${works} publicación(es) disponibles en tu biblioteca de fuentes.`,
+            `${count(added, "afiliación añadida", "afiliaciones añadidas")}. ${count(works, "publicación", "publicaciones")} en tu biblioteca de fuentes.`,
         );
     });
 

@@ -5,6 +5,7 @@ import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { Button } from "../../kit/Button";
+import { replaceTexts } from "../../kit/fieldSteps";
 import { settleField } from "../../kit/focus";
 import { Page } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
@@ -48,7 +49,7 @@ function Saving({ form }: { form: ProfileForm }) {
         <>
             <SaveMark state={form.isChanged ? "changed" : "saved"} />
             {form.isChanged && (
-                <Button disabled={save.busy} onClick={form.discard}>
+                <Button disabled={save.busy} onClick={() => replaceTexts(form.discard)}>
                     Descartar
                 </Button>
             )}

@@ -145,7 +145,7 @@ function Destination({ form, disabled, onChange, project }: Props) {
             />
             <FieldsOf value={FREE_ROOM}>
                 <NumberField
-                    label="Margen de seguridad en disco (MiB)"
+                    label="Margen de seguridad en disco (MB)"
                     hint="Si el espacio libre baja de este margen, la grabación se detiene de forma segura."
                     min={LEAST_FREE_MIB}
                     step={64}
@@ -197,7 +197,7 @@ export function Devices(props: Props) {
             )}
             <Select
                 label="Micrófono"
-                hint="El original se guarda sin pérdidas: PCM de 48 kHz."
+                hint="El sonido se guarda sin pérdidas."
                 disabled={disabled}
                 value={form.micId}
                 options={options("Sin micrófono", "MICROPHONE")}

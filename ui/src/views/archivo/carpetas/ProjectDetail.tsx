@@ -7,6 +7,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Loaded } from "../../../kit/Loaded";
 import { workflowStatuses } from "../../../labels/pieces";
+import { withoutPartName } from "../../../labels/storedTexts";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
 import { MissingFolder, MissingRecordings } from "./MissingFolder";
@@ -33,7 +34,7 @@ function Header({ project, onGone }: { project: Project; onGone: () => void }) {
         <header className="archive-header">
             <div>
                 <h2>{name}</h2>
-                {project.description && <p className="muted">{project.description}</p>}
+                {project.description && <p className="muted">{withoutPartName(project.description)}</p>}
                 <p className="muted mono">{project.root_dir}</p>
             </div>
             <div className="vm-row">

@@ -10,7 +10,7 @@ const remarks: Record<string, string> = {
 };
 const classes: Record<string, string> = {
     ORIGINAL: "Originales",
-    PROXY: "Proxies",
+    PROXY: "Copias ligeras",
     DERIVED: "Derivados",
     EXPORT: "Exportaciones",
     IMPORTED: "Importados",

@@ -131,8 +131,8 @@ export function Copies() {
         <Panel title="Copias de seguridad">
             <div className="vm-stack">
                 <p>
-                    Una copia contiene la biblioteca (guiones, fuentes, afirmaciones, piezas, ajustes) y un
-                    manifiesto con el tamaño y el SHA-256 de cada archivo. La copia completa añade las
+                    Una copia contiene la biblioteca (guiones, fuentes, afirmaciones, piezas, ajustes) y una
+                    lista con la que se comprueba que cada archivo sigue intacto. La copia completa añade las
                     carpetas de proyecto, originales incluidos.
                 </p>
                 <div className="vm-row">

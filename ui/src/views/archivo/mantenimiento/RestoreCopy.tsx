@@ -41,7 +41,7 @@ export function RestoreCopy({ copy, onClose, onRestored }: Props) {
             <Notice
                 tone="warn"
                 title="Se sustituirán los datos actuales de la biblioteca"
-                body="Antes se verifica la copia contra su manifiesto y se guarda automáticamente una copia del estado actual. El registro de auditoría y el de red de esta instalación no se sustituyen. Ningún archivo de medios existente se sobrescribe."
+                body="Antes se comprueba que la copia está intacta y se guarda otra de lo que tienes ahora. El registro de auditoría y el de red de esta instalación no se sustituyen. Ningún archivo de medios existente se sobrescribe."
             />
             {copy.include_media ? (
                 <Checkbox

@@ -35,7 +35,7 @@ export function AssistedDraft() {
     return (
         <Section
             title="Borrador asistido"
-            help={`Propone bloques a partir de tus notas. Solo puede citar las ${sources.length} fuente(s) ya enlazadas en este guion; una propuesta que cite otra cosa se descarta entera. Verás el texto exacto antes de enviarlo.`}
+            help={`Propone bloques a partir de tus notas. Solo puede citar las fuentes ya enlazadas en este guion (${sources.length || "ninguna"}); una propuesta que cite otra cosa se descarta entera. Verás el texto exacto antes de enviarlo.`}
         >
             <TextArea
                 label="Idea o notas de partida"

@@ -5,6 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog, Dialog } from "../../../kit/Dialog";
+import { replaceTexts } from "../../../kit/fieldSteps";
 import { formatDate } from "../../../kit/format";
 import { NumberField } from "../../../kit/NumberField";
 import { Table } from "../../../kit/Table";
@@ -25,7 +26,7 @@ export function Limits({ specs, onClose }: Props) {
     const reset = useAction(async () => {
         const usual = await rpc("editorial.platform_specs_reset");
         setBefore(usual);
-        setEdited(usual);
+        await replaceTexts(() => setEdited(usual));
         setIsResetting(false);
     });
     const change = (id: string, limits: Partial<PlatformTextSpec>) =>

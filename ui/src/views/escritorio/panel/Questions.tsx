@@ -126,7 +126,7 @@ function Reply({ comment, reply, onClose }: ReplyProps) {
                         size="sm"
                         icon="copy"
                         onClick={async () => {
-                            if (await copyText(reply.reply, "Respuesta"))
+                            if (await copyText(reply.reply, "Respuesta copiada"))
                                 decide({ accepted: true, type: "reply", before: reply.reply });
                         }}
                     >

@@ -35,20 +35,20 @@ export function Formats({ format, wanted, onChange }: Props) {
                 />
             </div>
             <Checkbox
-                label="PDF vectorial"
-                description="Texto real con las fuentes IBM Plex incrustadas."
+                label="PDF"
+                description="El texto se puede seleccionar y se ve igual en todos los equipos."
                 checked={pdf}
                 onCheckedChange={(isWanted) => onChange({ pdf: isWanted })}
             />
             <Checkbox
                 label="PPTX editable"
-                description="Texto, tablas, gráficos y formas nativos. PowerPoint no incrusta la tipografía: si el equipo de destino no tiene IBM Plex, la sustituirá."
+                description="Se abre en PowerPoint con textos, tablas y gráficos que se pueden cambiar. Si el equipo no tiene la tipografía IBM Plex, usará otra."
                 checked={pptx}
                 onCheckedChange={(isWanted) => onChange({ pptx: isWanted })}
             />
             <p className="muted">
-                Los archivos se guardan en la carpeta «exportaciones/laminas» del proyecto, con un manifiesto
-                verificable. No se publica nada.
+                Los archivos se guardan en la carpeta «exportaciones/laminas» del proyecto, con una lista de
+                su contenido. No se publica nada.
             </p>
         </fieldset>
     );

@@ -91,11 +91,11 @@ export function Report({ report, privacy, onGo }: Props) {
                     tone="warn"
                     role="status"
                     title="El texto de las láminas no se ha analizado en busca de datos personales"
-                    body="El detector local de privacidad no está disponible en esta instalación. Revisa a mano que no haya nombres, números de historia ni otros datos de pacientes; el manifiesto dejará constancia de que no se analizó."
+                    body="El detector de datos personales no está disponible en este equipo. Revisa a mano que no haya nombres, números de historia ni otros datos de pacientes; la exportación dirá que no se analizó."
                 />
             )}
             {items.length > 0 ? (
-                <ul className="report" aria-label="Avisos del preflight">
+                <ul className="report" aria-label="Avisos antes de exportar">
                     {items.map((item, index) => (
                         // biome-ignore lint/suspicious/noArrayIndexKey: they have no names, and are always made anew
                         <Item key={index} item={item} onGo={onGo} />

@@ -161,8 +161,8 @@ test.each<[string, string[], string[]]>([
         "a patient",
         found(deckOf([title()]), noResources, { status: "ok", critical: 1, others: 2 }),
         [
-            "E privacy: 1 posible(s) dato(s) personal(es) crítico(s) sin revisar. No se puede exportar.",
-            "W privacy: 2 posible(s) dato(s) personal(es) de menor riesgo.",
+            "E privacy: 1 posible dato personal crítico sin revisar. No se puede exportar.",
+            "W privacy: 2 posibles datos personales de menor riesgo.",
         ],
     ],
 ])("the user is told of %s", (_, items, expected) => {

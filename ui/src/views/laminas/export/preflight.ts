@@ -18,6 +18,7 @@ import {
     type SlideIssue,
     visibleSlides,
 } from "../../../features/slides/layout";
+import { count } from "../../../kit/format";
 import { unreadIn } from "../../../kit/unread";
 
 export const checks = {
@@ -382,13 +383,13 @@ function ofPrivacy(privacy: PrivacyResult) {
         critical > 0 &&
             error(
                 "privacy",
-                `${critical} posible(s) dato(s) personal(es) crítico(s) sin revisar. No se puede exportar.`,
+                `${count(critical, "posible dato personal crítico", "posibles datos personales críticos")} sin revisar. No se puede exportar.`,
                 "Corrige el texto o revisa cada hallazgo. El detector no garantiza anonimato.",
             ),
         others > 0 &&
             warning(
                 "privacy",
-                `${others} posible(s) dato(s) personal(es) de menor riesgo.`,
+                `${count(others, "posible dato personal", "posibles datos personales")} de menor riesgo.`,
                 "Revísalos antes de exportar.",
             ),
     ].filter((finding) => finding !== false);

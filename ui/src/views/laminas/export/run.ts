@@ -84,7 +84,7 @@ export async function exportDeck(
         await pace();
     };
 
-    await begin("Abriendo el lote de exportación");
+    await begin("Empezando la exportación");
     const { batch_id, dir } = await rpc("slides.export_begin", {
         deck_id: deck.id,
         revision: deck.revision,
@@ -127,7 +127,7 @@ export async function exportDeck(
         }
     }
     if (wanted.pdf) {
-        await begin("Componiendo el PDF vectorial");
+        await begin("Componiendo el PDF");
         const { buildPdf } = await import("../../../features/slides/export/pdf");
         const bytes = await buildPdf(deck.title, laidOut, fonts, pictures.shown, pace);
         await send("PDF", deck.title, new Blob([bytes as BlobPart], { type: "application/pdf" }));
@@ -138,7 +138,7 @@ export async function exportDeck(
         const bytes = await buildPptx(deck, resources.res, fonts, pictures.shown, pace);
         await send("PPTX", deck.title, new Blob([bytes as BlobPart], { type: PRESENTATION }));
     }
-    await begin("Verificando archivos y escribiendo el manifiesto");
+    await begin("Comprobando los archivos");
     const result = await rpc("slides.export_finish", { batch_id, preflight: summary });
     report({ step: "Exportación verificada", share: 1 });
     return result;

@@ -98,14 +98,14 @@ export function Video({ derived, state }: { derived: KitDerivation; state: Brand
                     className="marca-frame"
                     style={{ aspectRatio: `${frame.width} / ${frame.height}` }}
                     src={mediaUrl(shown.path)}
-                    alt="Fotograma real: rótulo y subtítulo quemados con FFmpeg, igual que en una exportación de Montaje"
+                    alt="Fotograma real: rótulo y subtítulo como en una exportación de Montaje"
                 />
             ) : (
                 <LiveFrame frame={frame} hasGuide={hasGuide} />
             )}
             <p className="vm-field__hint">
                 {shown
-                    ? "Fotograma real, generado con FFmpeg igual que una exportación de Montaje."
+                    ? "Fotograma real, hecho igual que una exportación de Montaje."
                     : "Vista aproximada con las medidas que usará Montaje. Fotograma de prueba: un degradado neutro."}
             </p>
             {drawing.error && (
@@ -113,8 +113,8 @@ export function Video({ derived, state }: { derived: KitDerivation; state: Brand
             )}
             {!state.exact_frame_available ? (
                 <p className="vm-field__hint">
-                    El fotograma real necesita FFmpeg, que no está disponible en este equipo. La vista
-                    aproximada sigue funcionando.
+                    Para el fotograma real hace falta instalar FFmpeg, el programa que crea los vídeos. La
+                    vista aproximada sigue funcionando.
                 </p>
             ) : shown ? (
                 <Button size="sm" onClick={() => setReal(null)}>

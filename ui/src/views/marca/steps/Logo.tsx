@@ -8,6 +8,7 @@ import { notify } from "../../../hooks/notify";
 import { Button } from "../../../kit/Button";
 import { CardChoice } from "../../../kit/CardChoice";
 import { Select } from "../../../kit/Field";
+import { replaceTexts } from "../../../kit/fieldSteps";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
@@ -72,7 +73,10 @@ function Monogram({ design, kit, set, derived }: StepProps & { design: LogoDesig
                         check={checkInitials}
                         onChange={(initials) => change({ initials: initials.trim() })}
                     />
-                    <Button disabled={!proposed} onClick={() => change({ initials: proposed })}>
+                    <Button
+                        disabled={!proposed}
+                        onClick={() => replaceTexts(() => change({ initials: proposed }))}
+                    >
                         Tomar del nombre
                     </Button>
                 </div>

@@ -1,14 +1,16 @@
 import { useState } from "react";
 import type { SessionOverview } from "../../../api/contracts";
-import { rpc } from "../../../api/rpc";
+import { RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useMethod } from "../../../hooks/useMethod";
+import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
+import { Notice } from "../../../kit/Notice";
 import { Empty } from "../../../kit/Page";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { CreatePiece, type NewPiece } from "../CreatePiece";
@@ -19,7 +21,15 @@ import "./clips.css";
 
 type Props = { overview: SessionOverview; player: PlayerControl | null; processing: ProcessingState };
 
+type Storing = { run: () => Promise<unknown> };
+
 function useAiClips(session: string) {
+    // Of what was paid for and could not be stored.
+    const [unstored, setUnstored] = useProposed<Storing[]>(
+        `clips sin guardar ${session}`,
+        [],
+        (all) => all.length > 0,
+    );
     const request = useAiRequest(
         `clips ${session}`,
         async () => {
@@ -27,14 +37,57 @@ function useAiClips(session: string) {
             if (!pending) notify.info("La IA no puede proponer clips ahora", reason ?? undefined);
             return pending;
         },
-        (token) => rpc("analysis.clips_ai_run", { token }),
+        async (token) => {
+            try {
+                return await rpc("analysis.clips_ai_run", { token });
+            } catch (failure) {
+                const { remedy, code, message, recovery } = toRpcError(failure);
+                if (!remedy) throw failure;
+                setUnstored((last) => [...last, remedy]);
+                throw new RpcError({
+                    code,
+                    message: "La IA ha propuesto clips, pero no se han podido guardar.",
+                    recovery: `${message} ${recovery ?? ""} Las propuestas te esperan en los clips de la grabación.`,
+                    retryable: false,
+                });
+            }
+        },
     );
+    const store = useAction(async () => {
+        for (const one of unstored) {
+            await one.run();
+            setUnstored((last) => last.filter((other) => other !== one));
+        }
+        notify.ok("Clips guardados");
+    });
     async function run() {
         const clips = await request.run();
         if (clips?.length === 0) notify.info("La IA no ha encontrado ningún clip en esta grabación");
         else if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
     }
-    return { ...request, run };
+    return { ...request, run, unstored, store, discard: () => setUnstored([]) };
+}
+
+function Unstored({ unstored, store, discard }: ReturnType<typeof useAiClips>) {
+    return (
+        unstored.length > 0 && (
+            <Notice
+                tone="warn"
+                title="Hay clips propuestos por la IA sin guardar"
+                body="Guárdalos antes de cerrar Vellamor: no hace falta volver a pedirlos."
+                action={
+                    <>
+                        <Button size="sm" variant="primary" busy={store.busy} onClick={store.run}>
+                            Guardar los clips
+                        </Button>
+                        <Button size="sm" disabled={store.busy} onClick={discard}>
+                            Descartar
+                        </Button>
+                    </>
+                }
+            />
+        )
+    );
 }
 
 export function Clips({ overview, player, processing }: Props) {
@@ -69,7 +122,7 @@ export function Clips({ overview, player, processing }: Props) {
     return (
         <Loaded from={clips} label="Buscando clips…">
             {(found) => {
-                if (found.length === 0)
+                if (found.length === 0 && ai.unstored.length === 0)
                     return transcriptId ? (
                         <Empty
                             icon="scissors"
@@ -86,13 +139,16 @@ export function Clips({ overview, player, processing }: Props) {
                     .filter((id) => chosen.includes(id));
                 return (
                     <div className="clips">
-                        <div className="vm-toolbar">
-                            {transcriptId && propose}
-                            {open.length > 1 && (
-                                <Button icon="link" busy={merge.busy} onClick={() => merge.run(open)}>
-                                    Unir {open.length} clips
-                                </Button>
-                            )}
+                        <div>
+                            <div className="vm-toolbar">
+                                {transcriptId && propose}
+                                {open.length > 1 && (
+                                    <Button icon="link" busy={merge.busy} onClick={() => merge.run(open)}>
+                                        Unir {open.length} clips
+                                    </Button>
+                                )}
+                            </div>
+                            <Unstored {...ai} />
                         </div>
                         <div ref={oneStop} className="clips__list">
                             {found.map((clip) => (

@@ -10,7 +10,7 @@ import { useJob } from "../../../hooks/useJob";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Card } from "../../../kit/Card";
-import { formatDate, formatDuration, formatSize, withCommas } from "../../../kit/format";
+import { count, formatDate, formatDuration, formatSize, withCommas } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Player } from "../../../kit/Player";
@@ -44,17 +44,15 @@ function Validation({ found }: { found: ExportValidation }) {
     return (
         <ul className="export-validation">
             <li>
-                {found.video_codec}/{found.pixel_format} · {found.audio_codec} {found.audio_sample_rate} Hz ·{" "}
-                {found.width}×{found.height} · {found.fps.toFixed(2).replace(".", ",")} fps
-            </li>
-            <li>
-                Duración {duration} (esperada {expected}) · diferencia audio/vídeo{" "}
-                {Math.round(found.av_duration_delta_ms)} ms · arranque rápido {found.faststart ? "sí" : "no"}
-            </li>
-            <li>
-                Fotogramas negros: {black === 0 ? "ninguno" : `${black} tramo(s)`}
-                {peak !== null && ` · pico real ${peak.toFixed(1).replace(".", ",")} dBTP`} ·{" "}
+                {found.width}×{found.height} · {found.fps.toFixed(2).replace(".", ",")} imágenes por segundo ·{" "}
                 {formatSize(found.size_bytes)}
+            </li>
+            <li>
+                Duración {duration} (esperada {expected})
+            </li>
+            <li>
+                Imagen en negro: {black === 0 ? "nunca" : count(black, "momento", "momentos")}
+                {peak !== null && ` · sonido hasta ${peak.toFixed(1).replace(".", ",")} dB`}
             </li>
             <Findings icon="octagon" texts={found.failures} />
             <Findings icon="triangle" texts={found.warnings} />
@@ -112,7 +110,7 @@ export function WaitingCard({ job }: { job: Job }) {
 }
 
 const notes: Record<ExportState, string | null> = {
-    running: "Renderizando. El archivo no se marca como listo hasta superar la validación automática.",
+    running: "Creando el vídeo. No se da por listo hasta que se ha comprobado.",
     done: null,
     incomplete:
         "El vídeo está completo y validado, pero falta algo de lo que lo acompaña. Consulta el motivo en el panel de tareas de la barra de estado.",

@@ -24,9 +24,8 @@ export function ExportList({ session, piece }: { session: RecordingSession; piec
                     if (stored.length + waiting.length === 0)
                         return (
                             <p className="muted">
-                                Todavía no se ha exportado esta pieza. Cada exportación se valida
-                                automáticamente (códecs, duración, sincronía, fotogramas negros) antes de
-                                darse por buena.
+                                Todavía no se ha exportado esta pieza. Cada vídeo se comprueba (que se vea y
+                                se oiga entero, y a la vez) antes de darse por bueno.
                             </p>
                         );
                     return (

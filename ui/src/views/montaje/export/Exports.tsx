@@ -34,7 +34,7 @@ function Rejected({ entries }: { entries: BatchRejection[] }) {
     return (
         <Notice
             tone="warn"
-            title="Algunas piezas del lote no se han podido encolar"
+            title="Algunas piezas del lote no se pueden exportar"
             body={
                 <ul className="clearance-reasons">
                     {entries.map(({ title, reason }, index) => (

@@ -115,14 +115,14 @@ export function Wishes({ pieces, current, reviewStatus, wanted, session, onChang
                     <Input
                         label="Nombre del lote"
                         placeholder="Lote"
-                        hint="Se crea una carpeta con todas las piezas y un manifiesto del lote."
+                        hint="Se crea una carpeta con todas las piezas y una lista de lo que contiene."
                         value={wanted.batchName}
                         onChange={(event) => onChange({ batchName: event.target.value })}
                     />
                 )}
                 <p className="vm-field__hint">
-                    MP4 H.264 (yuv420p) + AAC 48 kHz a 30 fps con arranque rápido. Vellamor no publica nada:
-                    los archivos quedan en la carpeta de exportaciones del proyecto.
+                    Los vídeos son MP4, a 30 imágenes por segundo. Vellamor no publica nada: los archivos
+                    quedan en la carpeta de exportaciones del proyecto.
                 </p>
             </div>
         </Panel>

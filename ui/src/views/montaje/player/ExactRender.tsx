@@ -39,7 +39,7 @@ function Result({ job, frameRate }: { job: Job; frameRate: number }) {
     const { path } = job.result as RenderedPreview;
     useEffect(() => player.play(), [player]);
     // Each render of a piece has the name of the one before.
-    return <Player player={player} src={`${mediaUrl(path)}&v=${job.id}`} label="Render exacto" />;
+    return <Player player={player} src={`${mediaUrl(path)}&v=${job.id}`} label="Vista exacta" />;
 }
 
 type Props = { list: EditDecisionList; range: TimeRange; onClose: () => void };
@@ -73,7 +73,7 @@ export function ExactRender({ list, range, onClose }: Props) {
     }, []);
 
     return (
-        <Dialog open wide title="Render exacto del tramo" onClose={onClose}>
+        <Dialog open wide title="Vista exacta del tramo" onClose={onClose}>
             {error ? (
                 <Notice
                     tone="warn"
@@ -85,8 +85,8 @@ export function ExactRender({ list, range, onClose }: Props) {
                 <Result key={job.id} job={job} frameRate={list.fps} />
             ) : (
                 <>
-                    <p>{job?.step ?? "Preparando el render…"}</p>
-                    <Progress value={job?.progress} label="Render exacto" />
+                    <p>{job?.step ?? "Preparando la vista…"}</p>
+                    <Progress value={job?.progress} label="Vista exacta" />
                 </>
             )}
         </Dialog>

@@ -122,7 +122,7 @@ export function Picture({ open, overview, player, actions }: Props) {
                         setExact(comingSeconds(player.now, list.duration_ns));
                     }}
                 >
-                    Render exacto del tramo
+                    Vista exacta del tramo
                 </Button>
             </div>
             {exact && <ExactRender list={list} range={exact} onClose={() => setExact(null)} />}

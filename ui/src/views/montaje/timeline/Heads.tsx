@@ -54,8 +54,12 @@ export const Heads = memo(function Heads({ lanes, open, heard }: Props) {
                         {track.name}
                     </span>
                     {isUnheard(track) && (
-                        <span {...tooltip("Solo se oye en el render exacto")}>
-                            <Icon name="info" size={14} label="Solo se oye en el render exacto" />
+                        <span {...tooltip("Solo se oye en la vista exacta y al exportar")}>
+                            <Icon
+                                name="info"
+                                size={14}
+                                label="Solo se oye en la vista exacta y al exportar"
+                            />
                         </span>
                     )}
                     {switchesOf(track).map((name) => (

@@ -28,7 +28,7 @@ function useCopy(id: string) {
             if (text.draft) state = " (borrador)";
             return part(text);
         });
-        if (await copyLater(copied)) notify.ok(`${label}${state} copiado al portapapeles`);
+        if (await copyLater(copied)) notify.ok(`Copiado al portapapeles: ${label}${state}`);
     });
 }
 

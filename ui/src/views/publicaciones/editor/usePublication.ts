@@ -10,6 +10,9 @@ import { type Draft, toDraft, toSaved } from "./draft";
 export const textFieldOf = (id: string) => document.getElementById(`texto-${id}`) as Field | null;
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
+// What a step was made in that isn't the text.
+const BESIDE = "beside ";
+
 type Place = { id: string; at?: number };
 
 // Where the author writes now. What moves takes the focus from him.
@@ -94,7 +97,9 @@ export function usePublication(id: string) {
         const units = () => draft()?.units ?? [];
         const stepThrough = (step: "undo" | "redo") => () => {
             const before = units();
-            current.current[step]?.();
+            // Whoever writes in the text takes back what was done to that. The title has steps of its own.
+            const isInText = window.document.activeElement?.closest("[data-unit]");
+            current.current[step]?.(isInText ? (place) => !place?.startsWith(BESIDE) : undefined);
             setEdition((last) => last + 1);
             caret.current = changedPlace(before, units());
         };
@@ -112,7 +117,7 @@ export function usePublication(id: string) {
                 void current.current.change(
                     label,
                     (draft) => ({ ...draft, ...fields }),
-                    Object.keys(fields).join(),
+                    BESIDE + Object.keys(fields).join(),
                 ),
             write: (unit: string, fields: Partial<PublicationUnit>, label = "Escribir") =>
                 void current.current.change(

@@ -13,6 +13,7 @@ import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { publicationOrigins } from "../../../labels/publications";
+import { withoutPartName } from "../../../labels/storedTexts";
 import { useDesk } from "../editor/desk";
 import { isMailLine } from "../text/units";
 import { DisclosureSwitch, ReferencesSwitch } from "./Platform";
@@ -42,11 +43,16 @@ export function Origin() {
     const { kind, id, label } = draft.stored.origin;
     if (kind === "BLANK") return null;
     const address = places[kind];
+    // Stored with words that say once more what the kind says.
+    const name = withoutPartName(label).replace(
+        /^(Guion|Transcripción local de|Derivada de una sesión grabada) ?/,
+        "",
+    );
     return (
         <Section title="Punto de partida">
             <p>
                 {publicationOrigins[kind]}
-                {label && `: ${label}`}
+                {name && `: ${name}`}
             </p>
             {id && address && <Link to={address(id)}>Abrir el punto de partida</Link>}
             {id && kind === "VARIANT" && (
