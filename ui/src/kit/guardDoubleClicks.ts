@@ -23,10 +23,6 @@ export function guardDoubleClicks() {
         hit = control;
         said = textOf(control);
     }
-    // Nor does it take the focus away from what the first one has opened, such as the first field of a dialog.
-    function onMouseDown(event: MouseEvent) {
-        if (event.detail > 1 && hit && !hit.contains(event.target as Element)) event.preventDefault();
-    }
     function onKeyDown(event: KeyboardEvent) {
         if (!["Enter", " "].includes(event.key)) return;
         const { repeat, target } = event;
@@ -35,6 +31,5 @@ export function guardDoubleClicks() {
     }
     window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("click", onClick, { capture: true });
-    window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("keydown", onKeyDown, { capture: true });
 }
