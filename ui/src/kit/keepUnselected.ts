@@ -3,6 +3,8 @@ export function keepUnselected() {
     document.addEventListener("selectstart", (event) => {
         const { target } = event;
         const place = target instanceof Element ? target : (target as Node).parentElement;
-        if (place && getComputedStyle(place).webkitUserSelect === "none") event.preventDefault();
+        // A field in it has a text of its own.
+        if (!place || place.closest("input, textarea, [contenteditable=true]")) return;
+        if (getComputedStyle(place).webkitUserSelect === "none") event.preventDefault();
     });
 }
