@@ -109,6 +109,14 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await page.getByRole("region", { name: "Lista para grabar: 1" }).waitFor();
     await page.locator("[aria-label='Mover «Pan con menos sal» a Grabada']:focus").waitFor();
     await expectAccessible(page);
+    // The card is held by its left edge and still lies over the column that it leaves.
+    const column = await page.getByRole("region", { name: "Guion: 0" }).boundingBox();
+    if (!column) throw new Error("The column is out of sight.");
+    await button("Mover Pan con menos sal").hover();
+    await page.mouse.down();
+    await page.mouse.move(column.x + column.width - 20, column.y + 80, { steps: 8 });
+    await page.mouse.up();
+    await page.getByRole("region", { name: "Guion: 1" }).waitFor();
     await openTab("Calendario");
     await expectAccessible(page);
     await openTab("Buscar");

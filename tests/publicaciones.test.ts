@@ -346,3 +346,13 @@ test("the page counts what the backend counts, whatever is written", { timeout: 
         }
     }
 });
+
+test("whoever begins a post with a double click can write in it", async () => {
+    await goTo("/publicaciones");
+    await button("Nueva publicación: Post de LinkedIn").click();
+    await field("Texto de Texto").waitFor();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await page.keyboard.type("Gripe");
+    await expect.poll(texts).toEqual(["Gripe"]);
+});

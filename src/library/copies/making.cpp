@@ -65,7 +65,7 @@ private:
 
 void Making::copy_database()
 {
-    job.progress(0.02, "Instantánea de la base de datos");
+    job.progress(0.02, "Copiando la biblioteca");
     const auto file = folder / DATABASE;
     // On a connection of its own: it may take long, and the others are for those who wait for an answer.
     OwnConnection(context.database).execute("VACUUM INTO ?", file.string());

@@ -252,9 +252,8 @@ ExportFinishResult close(AppContext& context, const DeckExport& batch, const Pre
 void mark_unfinished(AppContext& context)
 {
     constexpr std::string_view NOTE = "EXPORTACIÓN INCOMPLETA.txt";
-    constexpr std::string_view TEXT =
-        "Esta exportación de láminas se interrumpió: no tiene manifiesto y pueden faltar archivos.\n"
-        "No la publiques. Vuelve a exportar el mazo.\n";
+    constexpr std::string_view TEXT = "Esta exportación de láminas se interrumpió: pueden faltar archivos.\n"
+                                      "No la publiques. Vuelve a exportar el mazo.\n";
     const auto paths = context.database.query<std::string>(
         "SELECT path FROM deck_exports WHERE batch_id NOT IN (SELECT batch_id FROM deck_exports WHERE format "
         "= 'MANIFEST')");

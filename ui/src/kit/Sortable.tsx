@@ -1,5 +1,6 @@
 import {
     type Announcements,
+    type CollisionDetection,
     closestCorners,
     DndContext,
     type DragEndEvent,
@@ -232,6 +233,19 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
     const labelOf = (id: unknown) => itemOf(id)?.label ?? "el elemento";
     const placeOf = (id: unknown) => `en ${columnOf(id)?.title ?? "su sitio"}`;
 
+    // With the mouse, the column below the pointer is meant, however much of the card still lies over another.
+    function meet(request: Parameters<CollisionDetection>[0]) {
+        const { pointerCoordinates: pointer, droppableRects, droppableContainers } = request;
+        const isBelow = ({ id }: BoardColumn<Item>) => {
+            const list = droppableRects.get(id);
+            return pointer && list && pointer.x >= list.left && pointer.x <= list.right;
+        };
+        const column = columns.find(isBelow);
+        if (!column) return closestCorners(request);
+        const there = droppableContainers.filter(({ id }) => columnOf(id)?.id === column.id);
+        return closestCorners({ ...request, droppableContainers: there });
+    }
+
     function pass({ active, over }: DragOverEvent) {
         const from = columnOf(active.id);
         const to = columnOf(over?.id);
@@ -274,7 +288,7 @@ export function SortableBoard<Item extends Sorted>({ columns, onMove, children }
     return (
         <DndContext
             sensors={sensors}
-            collisionDetection={closestCorners}
+            collisionDetection={meet}
             accessibility={{
                 announcements: announcements(labelOf, placeOf, true),
                 screenReaderInstructions: instructions,

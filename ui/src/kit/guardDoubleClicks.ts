@@ -1,11 +1,15 @@
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
-// next entry of a list or the answer to a question, must not take it. Nor must what gets the focus while a key is held.
+// next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened. Nor
+// must what gets the focus while a key is held take that key.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
     let pressed: EventTarget | null = null;
     function stop(event: Event) {
         event.preventDefault();
         event.stopImmediatePropagation();
+    }
+    function onMouseDown(event: MouseEvent) {
+        if (event.detail > 1 && hit && !hit.contains(event.target as Element)) stop(event);
     }
     function onClick(event: MouseEvent) {
         const control = (event.target as Element).closest("button, a");
@@ -18,6 +22,7 @@ export function guardDoubleClicks() {
         if (!repeat) pressed = target;
         else if (target !== pressed && (target as Element).matches("button, a, summary")) stop(event);
     }
+    window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("click", onClick, { capture: true });
     window.addEventListener("keydown", onKeyDown, { capture: true });
 }
