@@ -28,7 +28,7 @@ test("a piece goes out as a checked draft, after a first try that was cancelled"
     await page.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
     expect(await page.getByRole("button", { name: "Exportar versión final" }).isDisabled()).toBe(true);
     await start.click();
-    await page.getByText("Renderizando.").waitFor();
+    await page.getByText("Creando el vídeo.").waitFor();
     await page.getByRole("button", { name: "Cancelar" }).click();
     await page.getByText("No válido: descartado").waitFor();
 

@@ -181,7 +181,7 @@ test("every part of the kit and of the settings is accessible", async () => {
         await tab.click();
         await expectAccessible(page);
     }
-    for (const section of ["Privacidad y red", "Capacidades y hardware", "Atajos de teclado"]) {
+    for (const section of ["Privacidad y red", "Capacidades del equipo", "Atajos de teclado"]) {
         await page.goto(new URL("/ajustes", backend.url).href);
         await page.getByRole("link", { name: section }).click();
         await heading(section).waitFor();

@@ -55,7 +55,7 @@ const DeviceAdapter& adapter_for(const Adapters& adapters, const std::string& de
         if (adapter->owns(device_id))
             return *adapter;
     throw AppError(ErrorCode::DEVICE_UNAVAILABLE,
-                   "El dispositivo elegido no pertenece a ningún adaptador disponible en este equipo.")
+                   "El dispositivo elegido ya no está disponible en este equipo.")
         .with_detail(device_id)
         .with_recovery("Vuelve a elegir el dispositivo en la preparación de la grabación.");
 }

@@ -95,10 +95,10 @@ void LiveSession::watch_recording()
     tell_meters();
     record.save_if_due();
     if (std::ranges::any_of(tracks, [](const auto& track) { return track->has_full_disk(); }))
-        return finish_by_itself(IncidentKind::DISK_FULL, "El disco de destino se ha llenado.",
-                                "La grabación se ha detenido. Los segmentos ya sellados están íntegros; "
-                                "libera espacio antes de volver a grabar.",
-                                "Disco lleno.");
+        return finish_by_itself(
+            IncidentKind::DISK_FULL, "El disco de destino se ha llenado.",
+            "La grabación se ha detenido. Lo grabado está a salvo; libera espacio antes de volver a grabar.",
+            "Disco lleno.");
     if (std::ranges::all_of(tracks, [](const auto& track) { return track->is_lost(); }))
         return finish_by_itself(
             IncidentKind::PROCESS_CRASHED, "Ninguna pista recibe datos desde hace más de 15 segundos.",
@@ -132,7 +132,7 @@ void LiveSession::watch_disk()
     if (disk.free_bytes >= 0 && disk.free_bytes < reserved_bytes)
         finish_by_itself(
             IncidentKind::DISK_LOW,
-            fmt::format("Quedan menos de {} MiB libres en el disco de destino.", reserved_bytes >> 20),
+            fmt::format("Quedan menos de {} MB libres en el disco de destino.", reserved_bytes >> 20),
             "La grabación se ha detenido de forma segura antes de llenar el disco; todo lo grabado se "
             "conserva.",
             "Espacio en disco insuficiente.");

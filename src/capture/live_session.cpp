@@ -9,6 +9,7 @@
 #include "domain/records/kinds.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
+#include "domain/wording.h"
 
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -247,10 +248,8 @@ void LiveSession::end_run(std::chrono::milliseconds patience)
     note_processes();
     if (end.was_forced)
         record.add_incident(
-            IncidentKind::PROCESS_CRASHED, {},
-            "El proceso de captura no respondió a la orden de parada y hubo que forzarlo.",
-            fmt::format("Se han conservado todos los segmentos cerrados y {} del tramo en curso.",
-                        end.rescued));
+            IncidentKind::PROCESS_CRASHED, {}, "La grabación no se detenía y hubo que cortarla.",
+            fmt::format("Se ha conservado lo grabado hasta entonces, y {} del último tramo.", end.rescued));
 }
 
 void LiveSession::set_ready()
@@ -416,7 +415,8 @@ bool LiveSession::take_up_what_is_missing()
     }
     if (missing > 0)
         record.add_incident(IncidentKind::OTHER, {},
-                            fmt::format("{} segmentos grabados no se han podido incorporar.", missing),
+                            wording::count(missing, "parte de lo grabado no se ha podido comprobar.",
+                                           "partes de lo grabado no se han podido comprobar."),
                             "La sesión queda como recuperable para revisarla; no se ha borrado nada.");
     return missing == 0;
 }
@@ -435,7 +435,7 @@ bool LiveSession::check_segments()
     if (failed > 0)
         record.add_incident(
             IncidentKind::OTHER, {},
-            fmt::format("{} segmentos sellados no superan la comprobación de integridad.", failed),
+            wording::count(failed, "parte de lo grabado está dañada.", "partes de lo grabado están dañadas."),
             "La sesión queda como recuperable para revisarla; no se ha borrado nada.");
     return failed == 0;
 }

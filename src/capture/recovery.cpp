@@ -213,10 +213,8 @@ void Recovery::add_incident()
 {
     const std::string outcome =
         total() == 0
-            ? "No había ningún segmento legible que recuperar."
-            : fmt::format("Sesión recuperada: {} segmentos sellados verificados y {} incorporados del tramo "
-                          "sin sellar ({} en la pista más larga). No se ha modificado ningún original.",
-                          report.segments_verified, report.segments_recovered,
+            ? "No había nada legible que recuperar."
+            : fmt::format("Sesión recuperada: {} en la pista más larga. No se ha modificado ningún original.",
                           sessions::length_text(report.recovered_ms / 1000));
     const CaptureIncident incident = {.at_ns = sessions::media_end_ns(report.session),
                                       .wallclock = now_rfc3339(),

@@ -89,7 +89,7 @@ void TrackRun::seal_complete_segments()
             // It is tried again until the run ends, and then once more.
             if (!std::exchange(has_failed, true))
                 record.add_incident(IncidentKind::OTHER, track_id,
-                                    fmt::format("No se ha podido sellar el segmento {}.", complete.file),
+                                    "Una parte de la grabación aún no se ha podido comprobar.",
                                     fmt::format("Se volverá a intentar; el archivo se conserva ({}).",
                                                 to_app_error(failure).message));
             return false;

@@ -3,17 +3,8 @@
 #include "core/text.h"
 #include "domain/calendar_date.h"
 
-#include <algorithm>
-
 namespace vellamor::wording
 {
-
-std::string decimal(double number, int places)
-{
-    std::string text = fmt::format("{:.{}f}", number, places);
-    std::ranges::replace(text, '.', ',');
-    return text;
-}
 
 std::string_view month(unsigned number)
 {

@@ -22,9 +22,6 @@ std::string critical_data(std::integral auto amount)
     return count(amount, "posible dato personal crítico", "posibles datos personales críticos");
 }
 
-// "1,5".
-std::string decimal(double number, int places);
-
 std::string_view month(unsigned number);
 
 // "21 de noviembre de 2026", of a date or a time stamp; anything else stays as it is.

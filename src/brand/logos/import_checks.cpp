@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/svg.h"
 #include "core/text.h"
+#include "domain/wording.h"
 
 #include <fmt/format.h>
 #include <pugixml.hpp>
@@ -201,10 +202,11 @@ public:
         const auto tell = [&](int count, std::string_view one, std::string_view many,
                               std::string_view end = ".") {
             if (count > 0)
-                notes.push_back(fmt::format("Se ha quitado {} {}{}", count, count == 1 ? one : many, end));
+                notes.push_back(fmt::format("Se {} quitado {}{}", count == 1 ? "ha" : "han",
+                                            wording::count(count, one, many), end));
         };
-        tell(scripts, "script", "scripts");
-        tell(handlers, "manejador de eventos", "manejadores de eventos");
+        tell(scripts, "programa incrustado", "programas incrustados");
+        tell(handlers, "acción al pulsar", "acciones al pulsar");
         tell(addresses, "enlace o recurso externo", "enlaces o recursos externos");
         tell(images, "imagen incrustada", "imágenes incrustadas", ": un logotipo SVG debe ser vectorial.");
         if (has_lost_styles)

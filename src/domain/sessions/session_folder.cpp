@@ -104,7 +104,8 @@ std::filesystem::path file_in_session(const RecordingSession& session, const Tra
 {
     const std::filesystem::path path = std::filesystem::path(track.dir) / file;
     if (leads_out(path) || has_control_character(path.native()))
-        throw AppError(ErrorCode::INTEGRITY, "El manifiesto de la sesión contiene una ruta no válida.")
+        throw AppError(ErrorCode::INTEGRITY,
+                       "Los datos de esta grabación están dañados: nombran un archivo que no puede ser suyo.")
             .with_detail(path);
     return session.root_dir / path;
 }
@@ -117,7 +118,7 @@ RecordingSession load_manifest(const std::filesystem::path& folder)
         session.root_dir = folder;
         return session;
     } catch (const JsonError& error) {
-        throw AppError(ErrorCode::INTEGRITY, "El manifiesto de la sesión está dañado.")
+        throw AppError(ErrorCode::INTEGRITY, "Los datos de esta grabación están dañados.")
             .with_detail(error.what());
     }
 }

@@ -67,7 +67,10 @@ TEST_F(SessionFolder, RefusesPathsThatLeadOutOfIt)
     for (const auto& [dir, file, allowed] : cases) {
         const Track track = {.dir = dir};
         const AppError failure = failure_of([&] { file_in_session(session, track, file); });
-        EXPECT_EQ(failure.message, allowed ? "" : "El manifiesto de la sesión contiene una ruta no válida.")
+        EXPECT_EQ(
+            failure.message,
+            allowed ? ""
+                    : "Los datos de esta grabación están dañados: nombran un archivo que no puede ser suyo.")
             << dir << " + " << file;
     }
 }

@@ -5,7 +5,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
-#include "domain/wording.h"
+#include "domain/sessions/timeline.h"
 #include "editorial/documents/references.h"
 
 #include <fmt/format.h>
@@ -106,7 +106,7 @@ std::string markdown(const Script& script, Citations& citations)
                 document.paragraph(fmt::format("**{}.** {}{}", block_name(block.kind), words, marks));
             if (block.pause_ms.value_or(0) > 0)
                 document.paragraph(
-                    fmt::format("_(pausa de {} s)_", wording::decimal(*block.pause_ms / 1000.0, 1)));
+                    fmt::format("_(pausa de {})_", sessions::length_text(*block.pause_ms / 1000.0)));
         }
         if (const auto notes = text::trim(scene.notes); !notes.empty())
             document.paragraph(fmt::format("> Notas de escena: {}", notes));

@@ -454,7 +454,7 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     EXPECT_EQ(store::get<RecordingSession>(context, "s").root_dir, (after / "originales" / "s").string());
     const Json missing = call("library.reconcile").at("broken");
     ASSERT_EQ(missing.as_array().size(), 1);
-    EXPECT_EQ(missing.at(0).at("title"), "Toma: faltan 1 de 2 segmentos de la pista Cam");
+    EXPECT_EQ(missing.at(0).at("title"), "Toma: falta 1 de 2 archivos de la pista Cam");
 
     write_file_atomic(after / "proxies" / "originales" / "b", "1");
     EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 4);

@@ -69,11 +69,11 @@ void check_session(const SessionFiles& session, ReconcileResult& result)
     for (const TrackFiles& track : session.tracks) {
         const auto folder = std::filesystem::path(session.root_dir) / track.dir;
         if (const std::size_t missing = count_missing(folder, track.segments))
-            result.broken.push_back(
-                {"segment", session.id,
-                 fmt::format("{}: faltan {} de {} segmentos de la pista {}", session.title, missing,
-                             track.segments.size(), track.device_label),
-                 folder.string()});
+            result.broken.push_back({"segment", session.id,
+                                     fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
+                                                 missing == 1 ? "falta" : "faltan", missing,
+                                                 track.segments.size(), track.device_label),
+                                     folder.string()});
     }
 }
 

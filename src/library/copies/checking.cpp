@@ -33,12 +33,12 @@ void check_file(const std::filesystem::path& folder, const BackupFile& file, con
 std::string_view note_for(const BackupVerifyResult& result)
 {
     if (!result.passed)
-        return "La copia no supera la verificación: faltan archivos o su contenido no coincide con el "
-               "manifiesto. No se puede restaurar.";
+        return "A la copia le faltan archivos, o alguno ha cambiado desde que se hizo. No se puede "
+               "restaurar.";
     if (!result.schema_compatible)
-        return "La copia es íntegra, pero procede de otra versión del esquema de datos y no se puede "
-               "restaurar en caliente desde aquí.";
-    return "La copia es íntegra: todos los archivos coinciden con el manifiesto.";
+        return "La copia está intacta, pero la hizo otra versión de Vellamor y no se puede restaurar desde "
+               "aquí.";
+    return "La copia está intacta: no falta ni ha cambiado ningún archivo.";
 }
 
 }

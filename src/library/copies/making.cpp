@@ -65,7 +65,7 @@ private:
 
 void Making::copy_database()
 {
-    job.progress(0.02, "Instantánea de la base de datos");
+    job.progress(0.02, "Copiando la biblioteca");
     const auto file = folder / DATABASE;
     // On a connection of its own: it may take long, and the others are for those who wait for an answer.
     OwnConnection(context.database).execute("VACUUM INTO ?", file.string());
@@ -264,6 +264,7 @@ BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::
 {
     const BackupSummary copy = NewCopy(context, args, label, job).make();
     context.database.write([&](Transaction& transaction) { note_copy(transaction, copy); });
+    entity_changed(context.events, EntityKind::BACKUP, copy.dir);
     job.progress(1.0, copy.missing.empty() ? "Copia terminada" : "Copia terminada, pero faltan grabaciones");
     return copy;
 }

@@ -21,13 +21,12 @@ BackupManifest read_manifest(AppContext& context, const std::filesystem::path& f
     try {
         text = read_file(context.folders.open(folder / MANIFEST, O_RDONLY));
     } catch (const std::system_error&) {
-        throw AppError(ErrorCode::NOT_FOUND,
-                       "La carpeta no contiene una copia de seguridad de Vellamor (falta manifest.json).");
+        throw AppError(ErrorCode::NOT_FOUND, "En esta carpeta no hay una copia de seguridad de Vellamor.");
     }
     try {
         return from_json<BackupManifest>(text);
     } catch (const JsonError& damage) {
-        throw AppError(ErrorCode::INTEGRITY, "El manifiesto de la copia está dañado.")
+        throw AppError(ErrorCode::INTEGRITY, "La copia está dañada: no se puede leer qué contiene.")
             .with_detail(damage.what());
     }
 }

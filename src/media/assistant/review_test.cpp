@@ -123,7 +123,7 @@ TEST_F(AssistantReview, EveryKindKeepsToItsRules)
     expect(piece, plants, "ZOOM_EMPHASIS", R"({"scale": 1.5})", "INVALID_PARAMS");
     expect(piece, plants, "LOWER_THIRD", "{}", "TIME_OUT_OF_RANGE");
     expect(piece, "La hipertensión", "LOWER_THIRD", "{}", "Rótulo inferior con tu nombre: Ana Ruiz");
-    expect(piece, plants, "REGION_HIGHLIGHT", R"({"element_ref": "e1"})", "UNKNOWN_REGION «e1»");
+    expect(piece, plants, "REGION_HIGHLIGHT", R"({"element_ref": "e1"})", "UNKNOWN_REGION El asistente");
     EXPECT_EQ(judge(piece, {.type = "CHAPTER", .start_ms = 1e300, .title = "Lejos"}).substr(0, 17),
               "TIME_OUT_OF_RANGE");
 }
@@ -152,7 +152,7 @@ TEST_F(AssistantReview, OnTheScreenOnlyWhatIsKnownIsShown)
     screen(R"({"click_ref": "c1"})", "REGION_SENSITIVE El texto pulsado");
     screen(R"({"click_ref": "c2"})", "Encuadrar la zona del clic en 0:38");
     screen(R"({"click_ref": "c3"})", "UNKNOWN_REGION «c3»");
-    screen("{}", "UNKNOWN_REGION La operación");
+    screen("{}", "UNKNOWN_REGION La propuesta");
     piece.has_screen = false;
     screen(R"({"element_ref": "e1"})", "NO_SCREEN");
 }

@@ -33,9 +33,9 @@ Target element_named(const ScreenMap& screen, const std::string& name)
 {
     const auto element = std::ranges::find(screen.elements, name, &ScreenElement::id);
     if (element == screen.elements.end())
-        throw Refusal{"UNKNOWN_REGION", fmt::format("«{}» no es un elemento del mapa de pantalla: el "
-                                                    "asistente no puede inventar coordenadas.",
-                                                    name)};
+        throw Refusal{
+            "UNKNOWN_REGION",
+            fmt::format("El asistente señala algo que no se ha leído en la pantalla («{}»).", name)};
     if (element->sensitive)
         throw Refusal{"REGION_SENSITIVE",
                       "Ese texto de la pantalla parece un dato personal: no se propone resaltarlo."};
@@ -68,8 +68,7 @@ Target target_of(const KnownPiece& piece, const Operation& operation)
         return element_named(piece.screen, clean(operation.element_ref, 20));
     if (operation.click_ref)
         return click_named(piece.screen, clean(operation.click_ref, 20));
-    throw Refusal{"UNKNOWN_REGION",
-                  "La operación no referencia ningún elemento del mapa de pantalla ni ningún clic."};
+    throw Refusal{"UNKNOWN_REGION", "La propuesta no señala ningún texto de la pantalla ni ningún clic."};
 }
 
 Span span_of(const Reviewing& review, const Operation& operation, const Target& target)

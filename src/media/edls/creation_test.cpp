@@ -138,15 +138,15 @@ TEST(CheckList, TellsTheFirstThingThatIsWrong)
     EXPECT_EQ(media([](EdlItem& item, MediaItem&) { item.timeline.end_ns = item.timeline.start_ns; }),
               "Hay un elemento con duración nula o negativa en la pista «Pantalla».");
     EXPECT_EQ(media([](EdlItem&, MediaItem& media) { media.track_id = "x"; }),
-              "La pista «Pantalla» referencia material que ya no existe en la sesión.");
+              "La pista «Pantalla» usa material que ya no está en la grabación.");
     EXPECT_EQ(media([](EdlItem&, MediaItem& media) { media.track_id = "microphone"; }),
-              "La pista «Pantalla» referencia un origen del tipo equivocado.");
+              "La pista «Pantalla» usa material que no le corresponde.");
     const auto longer = [&](std::int64_t by) {
         return media(
             [&](EdlItem& item, MediaItem& media) { item.timeline.end_ns = media.source.end_ns += by; });
     };
     EXPECT_EQ(longer(90'000'000), "");
-    EXPECT_EQ(longer(110'000'000), "Un elemento referencia un tramo fuera de la grabación.");
+    EXPECT_EQ(longer(110'000'000), "Un elemento usa un tramo que queda fuera de la grabación.");
     EXPECT_EQ(media([](EdlItem& item, MediaItem&) { item.timeline.end_ns -= 3'000'000; }),
               "La duración de un elemento no coincide con la de su origen.");
     EXPECT_EQ(media([](EdlItem&, MediaItem& media) {

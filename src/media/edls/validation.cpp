@@ -73,13 +73,12 @@ private:
     void check_media(const EdlTrack& track, const EdlItem& item, const MediaItem& media) const
     {
         const auto source = std::ranges::find(session.tracks, media.track_id, &Track::id);
-        require(source != session.tracks.end(),
-                "La pista «{}» referencia material que ya no existe en la sesión.", track.name);
-        require(fits(track.kind, *source), "La pista «{}» referencia un origen del tipo equivocado.",
+        require(source != session.tracks.end(), "La pista «{}» usa material que ya no está en la grabación.",
                 track.name);
+        require(fits(track.kind, *source), "La pista «{}» usa material que no le corresponde.", track.name);
         require(media.source.start_ns >= 0 && media.source.end_ns <= recorded_end + 100 * MILLISECOND &&
                     media.source.start_ns < media.source.end_ns,
-                "Un elemento referencia un tramo fuera de la grabación.");
+                "Un elemento usa un tramo que queda fuera de la grabación.");
         require(std::abs(ranges::length(item.timeline) - ranges::length(media.source)) <= 2 * MILLISECOND,
                 "La duración de un elemento no coincide con la de su origen.");
         require(lies_in_frame(media.crop) && lies_in_frame(media.placement),

@@ -48,7 +48,7 @@ std::string chapter_list(const EditDecisionList& edl)
 std::string reference_list(const std::optional<CompanionReferences>& references)
 {
     if (!references)
-        return "No disponibles: el motor de evidencia no está cargado. No se han generado referencias.\n";
+        return "No se han podido preparar.\n";
     if (references->references.empty())
         return "Esta pieza no tiene referencias vinculadas.\n";
     std::string list;
@@ -60,7 +60,7 @@ std::string reference_list(const std::optional<CompanionReferences>& references)
 std::string conflicts(const std::optional<CompanionReferences>& references)
 {
     if (!references)
-        return "No disponibles: el motor de evidencia no está cargado.\n";
+        return "No se han podido preparar.\n";
     if (references->coi_statements.empty())
         return "Sin declaraciones aplicables registradas para esta pieza.\n";
     return list_of(references->coi_statements);

@@ -89,7 +89,7 @@ public:
     {
         try {
             make_video();
-            job.progress(0.95, "Escribiendo subtítulos, texto acompañante y manifiesto");
+            job.progress(0.95, "Escribiendo los archivos que acompañan al vídeo");
             ask_for_scan();
             make_side_files();
             complete();

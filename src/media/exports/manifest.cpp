@@ -104,7 +104,7 @@ object scan(const ExportedVideo& video)
     if (!video.scan_job_id)
         return {
             {"estado", "no_disponible"},
-            {"nota", "El módulo de privacidad no está cargado: revisa el vídeo a mano antes de difundirlo."}};
+            {"nota", "No se han buscado datos personales en el vídeo: revísalo a mano antes de difundirlo."}};
     return {{"estado", "enviado"},
             {"job_id", *video.scan_job_id},
             {"revision_montaje", video.edl.revision},

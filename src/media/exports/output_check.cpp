@@ -3,6 +3,7 @@
 #include "core/hash.h"
 #include "core/process/probed_file.h"
 #include "core/text.h"
+#include "domain/sessions/timeline.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
 #include "domain/wording.h"
@@ -137,9 +138,9 @@ void judge_black(ExportValidation& found)
         found.failures.push_back("Más de la mitad del vídeo son fotogramas negros.");
     else
         found.warnings.push_back(
-            fmt::format("El vídeo se queda en negro en {} ({} s en total). Revísalo.",
+            fmt::format("El vídeo se queda en negro en {} ({} en total). Revísalo.",
                         wording::count(found.black_frame_ranges.size(), "momento", "momentos"),
-                        wording::decimal(total_ms / 1000, 1)));
+                        sessions::length_text(total_ms / 1000)));
 }
 
 }

@@ -288,8 +288,7 @@ Deck save_deck(AppContext& context, Transaction& transaction, Deck deck)
     if (const auto paths = picture_paths(deck); !paths.empty()) {
         const auto imported = imported_pictures(transaction, deck.project_id);
         if (!std::ranges::all_of(paths, [&](const auto& path) { return imported.contains(path); }))
-            throw AppError::invalid_input(
-                "El mazo referencia una imagen que no se ha importado en este proyecto.")
+            throw AppError::invalid_input("El mazo usa una imagen que no se ha importado en este proyecto.")
                 .with_recovery("Importa la imagen, con su licencia, desde el panel de la figura.");
     }
     ++deck.revision;

@@ -109,7 +109,7 @@ TEST_F(DecksTest, WhatIsRefusedLeavesNoTrace)
     deck.theme.logo_path = "/nunca/importada.png";
     announced();
     EXPECT_EQ(failure_of([&] { save(deck, R"(,"snapshot":true)"); }).message,
-              "El mazo referencia una imagen que no se ha importado en este proyecto.");
+              "El mazo usa una imagen que no se ha importado en este proyecto.");
     EXPECT_EQ(listed(), std::vector<std::string>{"Tos"});
     EXPECT_TRUE(store::history(context, "deck", deck.id).empty());
     EXPECT_TRUE(announced().empty());

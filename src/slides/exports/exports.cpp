@@ -252,9 +252,8 @@ ExportFinishResult close(AppContext& context, const DeckExport& batch, const Pre
 void mark_unfinished(AppContext& context)
 {
     constexpr std::string_view NOTE = "EXPORTACIÓN INCOMPLETA.txt";
-    constexpr std::string_view TEXT =
-        "Esta exportación de láminas se interrumpió: no tiene manifiesto y pueden faltar archivos.\n"
-        "No la publiques. Vuelve a exportar el mazo.\n";
+    constexpr std::string_view TEXT = "Esta exportación de láminas se interrumpió: pueden faltar archivos.\n"
+                                      "No la publiques. Vuelve a exportar el mazo.\n";
     const auto paths = context.database.query<std::string>(
         "SELECT path FROM deck_exports WHERE batch_id NOT IN (SELECT batch_id FROM deck_exports WHERE format "
         "= 'MANIFEST')");
@@ -327,8 +326,8 @@ std::vector<Capability> export_capabilities(const AppContext& context)
             .id = "slides.privacy_preflight",
             .label = "Datos sensibles en láminas",
             .availability = can_scan ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note = can_scan ? "El texto de las láminas se analiza en local antes de exportar; los hallazgos "
-                               "críticos bloquean. No garantiza anonimato."
+            .note = can_scan ? "Antes de exportar se buscan datos personales en el texto de las láminas. Si "
+                               "hay alguno crítico, no se exporta. No garantiza el anonimato."
                              : "El detector de datos personales no está disponible: las láminas se exportan "
                                "sin buscarlos, y la exportación lo dice.",
         },

@@ -1,3 +1,7 @@
+// What the program's window takes for a double click, in milliseconds and pixels.
+const PAUSE = 400;
+const DISTANCE = 5;
+
 // Without what it counts.
 const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
 
@@ -12,8 +16,17 @@ export function guardDoubleClicks() {
         event.preventDefault();
         event.stopImmediatePropagation();
     }
+    const isElsewhere = ({ target }: Event) => hit !== null && !hit.contains(target as Element);
+    // This one isn't told how often it was pressed.
+    let last = new PointerEvent("pointerdown");
+    function onPointerDown(event: PointerEvent) {
+        const isQuick = event.timeStamp - last.timeStamp < PAUSE;
+        const way = Math.hypot(event.clientX - last.clientX, event.clientY - last.clientY);
+        last = event;
+        if (isQuick && way <= DISTANCE && isElsewhere(event)) event.stopImmediatePropagation();
+    }
     function onMouseDown(event: MouseEvent) {
-        if (event.detail > 1 && hit && !hit.contains(event.target as Element)) stop(event);
+        if (event.detail > 1 && isElsewhere(event)) stop(event);
     }
     function onClick(event: MouseEvent) {
         const control = (event.target as Element).closest("button, a");
@@ -29,6 +42,7 @@ export function guardDoubleClicks() {
         if (!repeat) pressed = target;
         else if (target !== pressed && (target as Element).matches("button, a, summary")) stop(event);
     }
+    window.addEventListener("pointerdown", onPointerDown, { capture: true });
     window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("click", onClick, { capture: true });
     window.addEventListener("keydown", onKeyDown, { capture: true });

@@ -18,7 +18,7 @@ export const aiTasks: Record<AiTask, string> = {
 export const aiProviderKinds: Record<AiProviderKind, string> = {
     ANTHROPIC: "Claude (Anthropic)",
     MISTRAL: "Mistral",
-    OPENAI_COMPATIBLE: "API compatible con OpenAI",
+    OPENAI_COMPATIBLE: "Otro servicio compatible con OpenAI",
 };
 
 // What Vellamor Cloud calls its models.

@@ -29,7 +29,7 @@ export const settingsParts = {
         words: "clave API IA inteligencia artificial modelos",
     },
     capacidades: {
-        label: "Capacidades y hardware",
+        label: "Capacidades del equipo",
         icon: "cpu",
         words: "equipo ordenador cámara micrófono rendimiento qué funciona",
     },

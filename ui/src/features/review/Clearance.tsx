@@ -49,9 +49,7 @@ export function Clearance({ clearance, piece }: Props) {
             }
             body={<Reasons reasons={isBlocked ? blocking : reasons} />}
             recovery={
-                isBlocked
-                    ? "No existe exportación que los omita."
-                    : "El archivo lleva BORRADOR en el nombre, y su manifiesto lo dice."
+                isBlocked ? "No existe exportación que los omita." : "El archivo lleva BORRADOR en el nombre."
             }
             action={
                 piece &&

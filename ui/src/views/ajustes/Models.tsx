@@ -34,8 +34,7 @@ function DownloadDialog({ model, onClose }: Closing) {
         >
             <p>
                 Vellamor va a conectarse a <strong>{model.origin_host}</strong> para descargar este archivo.
-                No se envía ningún dato tuyo: es una descarga sin contenido de salida, y queda anotada en el
-                registro de red local.
+                No se envía ningún dato tuyo, y la descarga queda anotada en el registro de salida.
             </p>
             <dl className="ajustes-source">
                 <dt>Dirección exacta</dt>

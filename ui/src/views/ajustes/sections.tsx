@@ -30,7 +30,7 @@ export const sections: Section[] = [
     {
         slug: "proveedores",
         ...settingsParts.proveedores,
-        lead: "Ajuste avanzado: Vellamor Cloud es el modo normal y no necesita nada de esta pantalla. Aquí puedes usar tu propia clave de Anthropic, Mistral o de una API compatible con OpenAI para algunas tareas. Con estos proveedores el texto va directamente a su servicio, con tu cuenta y sus condiciones, y Vellamor te pide permiso en cada envío salvo que autorices una tarea en un proyecto.",
+        lead: "Ajuste avanzado: Vellamor Cloud es el modo normal y no necesita nada de esta pantalla. Aquí puedes usar tu propia clave de Anthropic, Mistral o de otro servicio compatible con OpenAI para algunas tareas. Con estos proveedores el texto va directamente a su servicio, con tu cuenta y sus condiciones, y Vellamor te pide permiso en cada envío salvo que autorices una tarea en un proyecto.",
         Body: Providers,
     },
     { slug: "capacidades", ...settingsParts.capacidades, Body: Capabilities },

@@ -45,6 +45,7 @@ export function Affiliations({ list, entry, form }: Props) {
         requireRead(NEW);
         form.addAffiliation();
     });
+    const addWritten = () => entry.organization.trim() && add.run();
     return (
         <Panel title="Afiliaciones">
             <div className="vm-stack">
@@ -80,12 +81,13 @@ export function Affiliations({ list, entry, form }: Props) {
                         label="Organización"
                         value={entry.organization}
                         onChange={({ target }) => form.setAffiliation({ organization: target.value })}
-                        onEnter={() => entry.organization.trim() && add.run()}
+                        onEnter={addWritten}
                     />
                     <Input
                         label="Cargo (opcional)"
                         value={entry.role ?? ""}
                         onChange={({ target }) => form.setAffiliation({ role: target.value || null })}
+                        onEnter={addWritten}
                     />
                     <FieldsOf value={NEW}>
                         <Year

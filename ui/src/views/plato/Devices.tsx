@@ -88,7 +88,7 @@ function Screen({ devices, form, disabled, onChange }: Props) {
                         description={
                             canRecordClicks
                                 ? "Solo clics de ratón y solo mientras grabas. Nunca teclas ni texto."
-                                : clicks?.note || "No disponible en esta plataforma."
+                                : clicks?.note || "No disponible en este equipo."
                         }
                         checked={canRecordClicks && form.recordClicks}
                         disabled={disabled || !canRecordClicks}

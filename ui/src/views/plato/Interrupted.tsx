@@ -17,7 +17,7 @@ export function Interrupted({ busy, onRecover }: Props) {
                     tone="warn"
                     role="status"
                     title={`La sesión «${title}» se interrumpió y se puede recuperar`}
-                    body={`Empezó el ${formatDate(startedAt, { time: true })}. Se conservan todos los segmentos cerrados; al recuperar se comprueban uno a uno.`}
+                    body={`Empezó el ${formatDate(startedAt, { time: true })}. Lo grabado se conserva, y al recuperarla se comprueba.`}
                     action={
                         <Button size="sm" icon="refresh" busy={busy} onClick={() => onRecover(id)}>
                             Recuperar

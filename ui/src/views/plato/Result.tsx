@@ -8,7 +8,7 @@ import { IncidentList } from "./Incidents";
 function describe({ kind, segments, width, height }: Track) {
     if (kind === "CLICKS") return segments.length ? "registro de clics" : "sin clics";
     const size = width && height ? ` · ${width}×${height}` : "";
-    return `${count(segments.length, "segmento", "segmentos")}${size}`;
+    return `${count(segments.length, "archivo", "archivos")}${size}`;
 }
 
 // What a finished recording consists of.
@@ -34,7 +34,7 @@ export function Result({ session }: { session: RecordingSession }) {
                 <Notice
                     tone="ok"
                     title="Sesión cerrada y comprobada"
-                    body={`Todos los segmentos existen y coinciden con su huella.${recovered}`}
+                    body={`No falta ni ha cambiado nada de lo grabado.${recovered}`}
                 />
             )}
             <Terms

@@ -70,7 +70,7 @@ export function Stage({ session, isPreparing, children }: Props) {
             <Empty
                 icon="check"
                 title="Sesión lista para montar"
-                body={`${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}. Los originales están sellados con su huella y no se modificarán.`}
+                body={`${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}. Los originales no se modificarán.`}
             />
         );
     }

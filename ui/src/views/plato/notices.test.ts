@@ -13,7 +13,7 @@ test("a success is told only where there was one", () => {
     tellStopped(session("READY_TO_EDIT", [{}]));
     expect(told().map((text) => text.split(".")[0])).toEqual([
         "ok: Sesión cerrada y comprobada",
-        "warn: La sesión se ha cerrado con segmentos sin comprobar",
+        "warn: La sesión se ha cerrado con partes sin comprobar",
         "warn: La sesión se ha cerrado sin nada que montar",
         "warn: Sesión cerrada con incidentes",
     ]);
@@ -33,8 +33,8 @@ test("a recovery says what it could not save", () => {
     tellRecovered({ ...report, segments_damaged: ["camara/r01_000003.mkv"], unreadable_files: ["a", "b"] });
     tellRecovered({ ...report, session: session("FAILED") });
     expect(told()).toEqual([
-        "ok: Sesión recuperada. 5 segmentos (1 min 05 s). Ningún original se ha modificado.",
-        "warn: Sesión recuperada en parte. 5 segmentos (1 min 05 s). No se ha podido usar: 1 segmento dañado y 2 archivos ilegibles. Ningún original se ha modificado.",
-        "warn: No se ha podido recuperar la sesión. 5 segmentos (1 min 05 s). Ningún original se ha modificado.",
+        "ok: Sesión recuperada. Grabado: 1 min 5 s. Ningún original se ha modificado.",
+        "warn: Sesión recuperada en parte. Grabado: 1 min 5 s. No se ha podido usar: 1 archivo dañado y 2 archivos ilegibles. Ningún original se ha modificado.",
+        "warn: No se ha podido recuperar la sesión. Grabado: 1 min 5 s. Ningún original se ha modificado.",
     ]);
 });

@@ -13,27 +13,23 @@ export function tellStopped({ state, incidents }: RecordingSession) {
         notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
     else if (state === "RECOVERABLE")
         notify.warn(
-            "La sesión se ha cerrado con segmentos sin comprobar",
+            "La sesión se ha cerrado con partes sin comprobar",
             "Lo grabado sigue en su carpeta. Pulsa «Recuperar» para comprobarlo de nuevo.",
         );
     else if (state === "FAILED")
-        notify.warn(
-            "La sesión se ha cerrado sin nada que montar",
-            "No hay ningún segmento que se pueda leer.",
-        );
+        notify.warn("La sesión se ha cerrado sin nada que montar", "No hay nada que se pueda leer.");
 }
 
 export function tellRecovered(report: RecoveryReport) {
-    const { session, segments_verified: verified, segments_recovered: recovered } = report;
+    const { session } = report;
     const damaged = report.segments_damaged.length;
     const unreadable = report.unreadable_files.length;
     const lost = [
-        damaged > 0 && count(damaged, "segmento dañado", "segmentos dañados"),
+        damaged > 0 && count(damaged, "archivo dañado", "archivos dañados"),
         unreadable > 0 && count(unreadable, "archivo ilegible", "archivos ilegibles"),
     ].filter(Boolean);
-    const saved = count(verified + recovered, "segmento", "segmentos");
     const body = [
-        `${saved} (${formatLength(report.recovered_ms / 1000, { aligned: true })}).`,
+        `Grabado: ${formatLength(report.recovered_ms / 1000)}.`,
         lost.length > 0 && `No se ha podido usar: ${lost.join(" y ")}.`,
         "Ningún original se ha modificado.",
     ];

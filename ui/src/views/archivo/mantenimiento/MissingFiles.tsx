@@ -12,7 +12,7 @@ const kinds: Record<string, string> = {
     project_root: "Carpeta de proyecto ausente",
     asset: "Recurso ausente",
     session_root: "Carpeta de sesión ausente",
-    segment: "Faltan segmentos de grabación",
+    segment: "Faltan archivos de una grabación",
 };
 
 function Result({ result }: { result: ReconcileResult }) {
@@ -52,8 +52,8 @@ export function MissingFiles() {
         <Panel title="Referencias rotas">
             <div className="vm-stack">
                 <p>
-                    Comprueba que las carpetas de proyecto, las sesiones, sus segmentos y los recursos
-                    registrados siguen en disco. Solo lee; no modifica ni borra nada.
+                    Comprueba que las carpetas de proyecto, las grabaciones y los demás archivos siguen en
+                    disco. Solo lee; no modifica ni borra nada.
                 </p>
                 <div className="vm-row">
                     <Button

@@ -48,8 +48,8 @@ export function FromTranscript({ onCreated, onClose }: Props) {
             onClose={onClose}
         >
             <p className="muted">
-                Convierte la transcripción local de una sesión o de una charla importada en un borrador. El
-                texto es literal y cada bloque conserva su tramo de vídeo de origen.
+                Convierte la transcripción de una sesión o de una charla importada en un borrador. El texto es
+                literal y cada bloque conserva su tramo de vídeo de origen.
             </p>
             <Loaded from={sessions} label="Buscando transcripciones…">
                 {() => {
@@ -57,7 +57,7 @@ export function FromTranscript({ onCreated, onClose }: Props) {
                         return (
                             <Notice
                                 title="Todavía no hay transcripciones"
-                                body="Graba una sesión en Plató o importa una charla en Montaje y transcríbela con el motor local. Después podrás reutilizarla aquí."
+                                body="Graba una sesión en Plató o importa una charla en Montaje y transcríbela. Después podrás reutilizarla aquí."
                             />
                         );
                     return (

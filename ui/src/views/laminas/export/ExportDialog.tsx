@@ -69,7 +69,7 @@ function Acknowledgement({ hasErrors, isGiven, give }: ReturnType<typeof useAckn
                         ? "He revisado los errores y avisos y quiero exportar igualmente"
                         : "He revisado los avisos"
                 }
-                description="Quedará registrado en el manifiesto de la exportación."
+                description="Quedará anotado junto a los archivos exportados."
                 checked={isGiven}
                 onCheckedChange={give}
             />

@@ -44,9 +44,9 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
             <section className="vm-stack" aria-labelledby="revision-titulo">
                 <h3 id="revision-titulo">Revisión</h3>
                 <p className="muted">
-                    Este mazo no pertenece a ninguna pieza: se exporta sin firma de revisión y el manifiesto
-                    lo deja escrito. Si forma parte de una pieza (por ejemplo, de un carrusel), vincúlalo para
-                    que su contenido entre en la revisión firmada.
+                    Este mazo no pertenece a ninguna pieza: se exporta sin firma de revisión, y así consta
+                    junto a los archivos. Si forma parte de una pieza (por ejemplo, de un carrusel), vincúlalo
+                    para que su contenido entre en la revisión firmada.
                 </p>
                 {open.length > 0 && (
                     <Select

@@ -10,7 +10,7 @@ export function unfinished({ folder, files }: Progress) {
     if (!folder) return "No se ha exportado nada.";
     if (files === 0) return `No hay ningún archivo en ${folder}.`;
     const what = count(files, "archivo", "archivos");
-    return `En ${folder} hay ${what} de una exportación incompleta, sin manifiesto. No la publiques.`;
+    return `En ${folder} hay ${what} de una exportación incompleta. No la publiques.`;
 }
 
 export type Stopped = {
@@ -64,7 +64,7 @@ export function useExport() {
             const { draft, files } = done.manifest;
             notify.ok(
                 draft ? "Borrador de láminas exportado" : "Láminas exportadas y verificadas",
-                `${count(files.length, "archivo", "archivos")} y manifiesto en la carpeta del proyecto.`,
+                `${count(files.length, "archivo", "archivos")} en la carpeta del proyecto.`,
             );
             setResult(done);
             return null;

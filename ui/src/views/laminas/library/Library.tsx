@@ -164,7 +164,7 @@ export function Library({ presets, left, onOpen }: Props) {
     return (
         <Page
             title="Láminas"
-            description="Carruseles y diapositivas por componentes. Se exportan a PNG, PDF vectorial y PPTX editable, con las referencias tomadas de tu biblioteca de fuentes."
+            description="Carruseles y diapositivas por componentes. Se exportan como imágenes, en PDF o en un PPTX que se puede cambiar, con las referencias de tu biblioteca de fuentes."
             actions={
                 <Button variant="primary" icon="plus" onClick={() => bound.create.run()}>
                     Nuevo mazo

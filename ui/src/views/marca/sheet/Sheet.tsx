@@ -14,7 +14,7 @@ const kinds: Record<BrandExportKind, string> = {
     SVG: "Logotipo vectorial",
     PNG: "Logotipo en PNG",
     TOKENS: "Colores y medidas para programas de diseño",
-    MANIFEST: "Manifiesto",
+    MANIFEST: "Lista de los archivos",
 };
 
 function Result({ dir, files }: SheetBatch) {
@@ -61,7 +61,7 @@ export function Sheet({ state, isChanged }: { state: BrandState; isChanged: bool
     return (
         <Panel
             title="Hoja de marca"
-            description="PDF vectorial con tus tipografías incrustadas, logotipos en SVG y PNG y tus colores y medidas en un archivo (tokens.json) para programas de diseño. Se guarda en la carpeta del proyecto."
+            description="Un PDF con tu identidad, tus logotipos y un archivo con tus colores y medidas para programas de diseño. Se guarda en la carpeta del proyecto."
         >
             <div className="vm-row">
                 <Button

@@ -182,7 +182,7 @@ function Own({ kit, set, state }: StepProps) {
                     accept=".svg,.png,image/svg+xml,image/png"
                     license="Licencia o titularidad"
                     placeholder="Propio, encargo a…, CC BY 4.0"
-                    hint="Obligatoria. Los SVG se sanean: se quitan scripts, eventos, enlaces y recursos externos."
+                    hint="Obligatoria. De un SVG se quita todo lo que no es dibujo."
                     action="Importar logotipo"
                     onImport={importLogo}
                 >

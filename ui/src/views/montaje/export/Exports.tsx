@@ -143,7 +143,7 @@ export function Exports({ overview, pieceId, onPiece, saveList }: Props) {
             <Empty
                 icon="download"
                 title="No hay piezas que exportar"
-                body="Crea una pieza desde «Propuestas de clip» y revísala en el editor. Aquí podrás exportarla en uno o varios formatos, con subtítulos, texto acompañante y manifiesto."
+                body="Crea una pieza desde «Propuestas de clip» y revísala en el editor. Aquí podrás exportarla en uno o varios formatos, con subtítulos y texto acompañante."
             />
         );
     return <Opened session={overview.session} {...{ pieces, current, onPiece, saveList }} />;
