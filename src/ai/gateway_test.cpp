@@ -1,6 +1,7 @@
 #include "ai/component.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server_fixture.h"
+#include "domain/records/kinds.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/services/text_scanner.h"
 
@@ -338,9 +339,18 @@ TEST_F(GatewayTest, WorkThatNobodyWaitsForGoesToTheRelayAsABatch)
 TEST_F(GatewayTest, RevokedPermissionCoversNothing)
 {
     const std::string token = prepare("Un texto").token;
+    auto events = context.events.subscribe();
+    // Other windows show them too.
+    const auto expect_told = [&](const std::string& id) {
+        const auto event = events.next({}, std::chrono::seconds(10));
+        ASSERT_TRUE(event);
+        EXPECT_EQ(*event->event, to_event_json(EntityChanged{EntityKind::CONSENT, id}));
+    };
     const std::string id = authorize(token, "PROJECT").id;
+    expect_told(id);
     EXPECT_EQ(call<std::vector<ConsentDecision>>("ai.consents").size(), 1);
     call("ai.consent_revoke", fmt::format(R"({{"id": "{}"}})", id));
+    expect_told(id);
     EXPECT_EQ(run(token), ErrorCode::CONSENT_REQUIRED);
     EXPECT_EQ(failure_of([&] {
                   gateway->send_covered({.project_id = "p", .user = "x", .task = AiTask::SUMMARY});

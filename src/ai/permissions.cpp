@@ -72,6 +72,8 @@ ConsentDecision authorize(AppContext& context, Keys& keys, PendingRequests& pend
                                                {"payload_sha256", or_null(decision.payload_sha256)},
                                                {"scope", to_text(decision.scope)},
                                                {"task", decision.task}}});
+        transaction.after_commit(
+            [&context, id = decision.id] { entity_changed(context.events, EntityKind::CONSENT, id); });
     });
     // A text that has changed meanwhile has another digest, for which this doesn't count.
     pending.decide(args.token, [&](PreparedRequest& request) {
@@ -138,6 +140,7 @@ void revoke_consent(AppContext& context, const std::string& id)
                 now_rfc3339(), id) == 0)
             throw AppError::not_found("autorización");
         audit::record(transaction, {.kind = AuditKind::CONSENT_REVOKED, .subject = "consent:" + id});
+        transaction.after_commit([&context, id] { entity_changed(context.events, EntityKind::CONSENT, id); });
     });
 }
 

@@ -67,6 +67,18 @@ std::vector<GuardianAlert> recent_alerts(Queries& database)
     return alerts;
 }
 
+std::vector<GuardianAlert> reviewed_alerts(Queries& database, const ReviewedAlertsArgs& args)
+{
+    std::vector<GuardianAlert> alerts;
+    for (const std::string& data : database.query<std::string>(
+             "SELECT data FROM (SELECT * FROM guardian_alerts WHERE acknowledged = 1 ORDER BY data ->> "
+             "'$.human_note' IS NOT NULL DESC, detected_at DESC, id DESC LIMIT ?) ORDER BY detected_at DESC, "
+             "id DESC",
+             args.most))
+        alerts.push_back(from_json<GuardianAlert>(data));
+    return alerts;
+}
+
 AlertCounts count_alerts(Queries& database)
 {
     return *database.query_first<AlertCounts>("SELECT count(*) FILTER (WHERE NOT acknowledged) AS pending, "

@@ -22,6 +22,15 @@ GuardianAlert acknowledge(AppContext& context, const AlertAckArgs& args);
 // At most 500, the newest first.
 std::vector<GuardianAlert> recent_alerts(Queries& database);
 
+struct ReviewedAlertsArgs {
+    std::uint32_t most = 0;
+};
+RECORD(ReviewedAlertsArgs, most)
+
+// As many as are wanted of those that somebody has answered, the newest first. Those with a note come before
+// all others.
+std::vector<GuardianAlert> reviewed_alerts(Queries& database, const ReviewedAlertsArgs& args);
+
 // Of all that there are.
 struct AlertCounts {
     std::uint32_t pending = 0;

@@ -59,6 +59,9 @@ TEST_F(GuardianTest, NewArticlesPushOutNoRetraction)
     EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 0);
     context.database.execute("UPDATE guardian_alerts SET acknowledged = 1 WHERE id <> ?", oldest);
     EXPECT_EQ(std::ranges::count(alerts(), oldest, &GuardianAlert::id), 1);
+    // One of them has no room there, and is found among those that were answered.
+    EXPECT_EQ(reviewed_alerts(context, {499}).size(), 499);
+    EXPECT_EQ(reviewed_alerts(context, {1000}).size(), 500);
 }
 
 TEST_F(GuardianTest, ARetractionIsToldOnce)

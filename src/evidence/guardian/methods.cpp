@@ -146,6 +146,9 @@ void register_guardian(AppContext& context, Router& router, const std::shared_pt
 
     router.add("evidence.guardian_overview", overview);
     router.add("evidence.guardian_watches", list_watches);
+    router.add("evidence.guardian_reviewed", [](AppContext& context, const ReviewedAlertsArgs& args) {
+        return reviewed_alerts(context, args);
+    });
     router.add("evidence.guardian_standing", standing);
     router.add("evidence.guardian_settings_set", [look](AppContext& context, const GuardianSettings& args) {
         const GuardianSettings settings = set_settings(context, args);

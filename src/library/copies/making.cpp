@@ -264,6 +264,7 @@ BackupSummary make_copy(AppContext& context, const BackupCreateArgs& args, std::
 {
     const BackupSummary copy = NewCopy(context, args, label, job).make();
     context.database.write([&](Transaction& transaction) { note_copy(transaction, copy); });
+    entity_changed(context.events, EntityKind::BACKUP, copy.dir);
     job.progress(1.0, copy.missing.empty() ? "Copia terminada" : "Copia terminada, pero faltan grabaciones");
     return copy;
 }

@@ -1849,7 +1849,7 @@ export type EntityChanged = {
     id: string;
 };
 
-export type EntityKind = "ai_provider" | "asset" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
+export type EntityKind = "ai_provider" | "asset" | "backup" | "brand_font" | "brand_kit" | "brand_logo" | "brand_profile" | "claim" | "clip_candidate" | "conflict" | "consent" | "cut" | "deck" | "deck_export" | "deck_link" | "deck_template" | "editorial_memory" | "edl" | "evidence_span" | "export" | "guardian_alert" | "guardian_watch" | "idea" | "identity" | "line" | "model" | "novelty" | "piece" | "pipeline" | "privacy_finding" | "project" | "review_event" | "script" | "script_comment" | "search_strategy" | "series" | "session" | "source" | "transcript" | "vocabulary";
 
 export type EntityRef = {
     entity_type: string;
@@ -4249,6 +4249,10 @@ export type ReviewSeverity = "INFO" | "REVIEW" | "BLOCKING";
 
 export type ReviewStatus = "NO_EVALUADO" | "VERIFICADO" | "REVISAR" | "EVIDENCIA_INSUFICIENTE" | "BLOQUEADO";
 
+export type ReviewedAlertsArgs = {
+    most: number;
+};
+
 export type RewriteProposal = {
     unit_id: string;
     original: string;
@@ -5856,6 +5860,7 @@ export type Methods = {
     "evidence.finding_places": { args: PieceArg; result: FindingPlace[] };
     "evidence.guardian_check": { args: GuardianCheckArgs; result: Job };
     "evidence.guardian_overview": { args: GuardianOverviewArgs; result: GuardianOverview };
+    "evidence.guardian_reviewed": { args: ReviewedAlertsArgs; result: GuardianAlert[] };
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };

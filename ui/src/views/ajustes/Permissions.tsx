@@ -12,14 +12,13 @@ import { Table } from "../../kit/Table";
 import { aiTasks } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
 
-type Props = { permission: ConsentDecision; onRevoked: () => Promise<unknown> };
+type Props = { permission: ConsentDecision };
 
-function Permission({ permission, onRevoked }: Props) {
+function Permission({ permission }: Props) {
     const { id, task, project_id: project, destination_host: host, decided_at: since } = permission;
     const revoke = useAction(async () => {
         await rpc("ai.consent_revoke", { id });
         notify.ok("Autorización revocada", "Vellamor volverá a pedirte permiso antes de esos envíos.");
-        await onRevoked();
     });
     return (
         <tr>
@@ -38,7 +37,7 @@ function Permission({ permission, onRevoked }: Props) {
 
 // What may leave without a question.
 export function Permissions() {
-    const given = useMethod("ai.consents", {}, { changes: [], isFleeting: true });
+    const given = useMethod("ai.consents", {}, { changes: ["consent", "project"] });
     return (
         <Panel
             flush
@@ -65,11 +64,7 @@ export function Permissions() {
                             ]}
                         >
                             {permissions.map((permission) => (
-                                <Permission
-                                    key={permission.id}
-                                    permission={permission}
-                                    onRevoked={given.refetch}
-                                />
+                                <Permission key={permission.id} permission={permission} />
                             ))}
                         </Table>
                     )

@@ -114,7 +114,7 @@ function useCopying(destination: string, onDone: () => unknown) {
 }
 
 export function Copies() {
-    const copies = useMethod("library.backups", {}, { changes: [] });
+    const copies = useMethod("library.backups", {}, { changes: ["backup"] });
     const [destination, setDestination] = useKept("destino de las copias", "");
     const [other, setOther] = useState("");
     const [verified, setVerified] = useKept<BackupVerifyResult | null>("copia verificada", null);

@@ -1,9 +1,12 @@
-import type { GuardianCheckSummary, GuardianOverview } from "../../../api/contracts";
+import type { GuardianAlert, GuardianCheckSummary, GuardianOverview } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { resultOf } from "../../../hooks/jobs";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { moreOf } from "../../../hooks/useFirst";
 import { useIsRunning } from "../../../hooks/useJob";
+import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Combobox } from "../../../kit/Combobox";
 import { count, formatDate } from "../../../kit/format";
@@ -43,6 +46,9 @@ function tellSummary({ checked, partial, offline, new_alerts: alerts }: Guardian
             missing.length > 0 ? `No se han comprobado del todo: ${missing.join(", ")}.` : undefined,
         );
 }
+
+// As many reviewed alerts come at a time.
+const MORE = 500;
 
 type Props = { overview: GuardianOverview; refresh: () => unknown };
 
@@ -116,6 +122,33 @@ function Shown({ shown, all, rest }: { shown: number; all: number; rest: string 
     );
 }
 
+type ReviewedProps = { first: GuardianAlert[]; all: number };
+
+// The overview has the first ones, and the others come when they are asked for.
+function Reviewed({ first, all }: ReviewedProps) {
+    const [most, setMost] = useKept("alertas revisadas", 0);
+    const more = useMethod("evidence.guardian_reviewed", most > 0 ? { most } : null, {
+        changes: ["guardian_alert"],
+    });
+    const shown = more.data ?? first;
+    const rest = all - shown.length;
+    return (
+        <Panel title={`Alertas revisadas (${all})`}>
+            <ul ref={oneStop} className="guardian-alerts">
+                {shown.map((alert) => (
+                    <AlertCard key={alert.id} alert={alert} />
+                ))}
+            </ul>
+            {more.error && <p role="alert">{more.error.message}</p>}
+            {rest > 0 && (
+                <Button busy={more.isFetching} onClick={() => setMost(shown.length + MORE)}>
+                    {moreOf(rest)}
+                </Button>
+            )}
+        </Panel>
+    );
+}
+
 function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
     const pending = alerts.filter(({ acknowledged }) => !acknowledged);
     const reviewed = alerts.filter(({ acknowledged }) => acknowledged);
@@ -141,20 +174,7 @@ function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
                     rest="Las demás aparecen a medida que revisas estas."
                 />
             </Panel>
-            {counts.reviewed > 0 && (
-                <Panel title={`Alertas revisadas (${counts.reviewed})`}>
-                    <ul ref={oneStop} className="guardian-alerts">
-                        {reviewed.map((alert) => (
-                            <AlertCard key={alert.id} alert={alert} />
-                        ))}
-                    </ul>
-                    <Shown
-                        shown={reviewed.length}
-                        all={counts.reviewed}
-                        rest="Primero están las pendientes, las que tienen una nota tuya y las más recientes."
-                    />
-                </Panel>
-            )}
+            {counts.reviewed > 0 && <Reviewed first={reviewed} all={counts.reviewed} />}
         </>
     );
 }
