@@ -133,7 +133,7 @@ test("a recorded talk is put right and signed, until a word of its script change
     page = await openPage(backend, `/revision?pieza=${piece.id}`);
 
     await button("1 bloqueante").click();
-    await expect.poll(focused).toContain("dato(s) personal(es) crítico(s)");
+    await expect.poll(focused).toContain("posible dato personal crítico");
     await expectAccessible(page);
     await button("No es un dato personal").click();
     await button("0 bloqueantes").waitFor();

@@ -79,7 +79,7 @@ std::vector<Capability> capabilities()
             .id = "privacy.ner",
             .label = "Reconocimiento de cualquier nombre",
             .availability = Availability::UNSUPPORTED,
-            .note = "No disponible: los nombres se reconocen por lo que los rodea y por una lista de nombres "
+            .note = "Los nombres se reconocen por lo que los rodea y por una lista de nombres "
                     "frecuentes, y alguno puede pasarse por alto.",
             .implementation = {},
         },

@@ -241,8 +241,7 @@ void check_figures(Examination& examination)
         return;
     if (examination.readable.empty()) {
         examination.report("NO_VERIFICABLE_CON_EL_TEXTO_DISPONIBLE", REVIEW,
-                           "Solo hay metadatos de la fuente: las cifras no se pueden comprobar con el texto "
-                           "disponible.",
+                           "No hay resumen ni texto de la fuente: las cifras no se pueden comprobar.",
                            "Añade el texto completo obtenido legalmente o revisa tú la fuente original.",
                            examination.supporting.front());
         return;

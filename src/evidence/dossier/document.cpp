@@ -19,7 +19,7 @@ using enum BlockKind;
 
 constexpr std::string_view STATUSES[] = {"NO EVALUADO", "VERIFICADO", "REVISAR", "EVIDENCIA INSUFICIENTE",
                                          "BLOQUEADO"};
-constexpr std::string_view LEVELS[] = {"Sin comprobar", "Existencia y metadatos",
+constexpr std::string_view LEVELS[] = {"Sin comprobar", "Que existe y los datos de su ficha",
                                        "Título y resumen (no es texto completo)", "Texto completo",
                                        "Revisión editorial humana"};
 constexpr std::string_view RELATIONS[] = {"respalda", "respalda parcialmente", "contradice", "contexto"};

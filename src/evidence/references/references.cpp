@@ -112,9 +112,9 @@ std::string format_vancouver(const SourceRecord& source)
 
 std::string verification_note(const SourceRecord& source)
 {
-    constexpr std::string_view VALIDATIONS[] = {"pendiente", "existencia y metadatos", "NO ENCONTRADA",
+    constexpr std::string_view VALIDATIONS[] = {"pendiente", "existe, y su ficha concuerda", "NO ENCONTRADA",
                                                 "EL IDENTIFICADOR NO COINCIDE", "no se pudo comprobar"};
-    constexpr std::string_view TEXTS[] = {"solo metadatos", "título y resumen", "texto completo aportado"};
+    constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen", "texto completo aportado"};
     std::string note = fmt::format("Consultado: {}. Proveedor: {}", wording::day(source.last_checked_at),
                                    provider_name(source.provider));
     if (!source.confirmed_by.empty()) {

@@ -45,8 +45,7 @@ TEST(References, AreWrittenForReaders)
                                            "2021;12(3):45-67. doi:10.1000/xyz1. PMID: 123456. [RETRACTADO]");
     EXPECT_EQ(verification_note(vaccine()),
               "Consultado: 14 de marzo de 2025. Proveedor: PubMed; confirmado por Crossref. Validación: "
-              "existencia y "
-              "metadatos. "
+              "existe, y su ficha concuerda. "
               "Texto disponible: título y resumen. Avisos: RETRACTADO, con corrección publicada.");
     EXPECT_EQ(changed([](SourceRecord& source) {
                   source.authors.assign(7, {.family = "Gil"});

@@ -32,7 +32,7 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado la transcripción.",
         "Ha cambiado qué mazos de láminas forman parte de la pieza.",
         "Ha cambiado un mazo de láminas vinculado a la pieza.",
-        "Ha cambiado una fuente enlazada (metadatos, avisos o texto disponible).",
+        "Ha cambiado una fuente enlazada (su ficha, sus avisos o el texto disponible).",
         "Ha cambiado lo que declaras sobre tus intereses.",
         "Ha cambiado una dependencia de la pieza."};
     return entry_of(SENTENCES, reason);

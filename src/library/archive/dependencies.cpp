@@ -28,7 +28,7 @@ constexpr Shown SHOWN[] = {
     {"source", "sources", "data ->> 'title'", "data ->> 'validation_status'"},
     {"claim", "claims", "substr(data ->> 'text', 1, 90)"},
     {"idea", "ideas"},
-    {"edl", "edls", "data ->> 'title'", "'rev. ' || (data ->> 'revision')"},
+    {"edl", "edls", "data ->> 'title'", "'versión ' || (data ->> 'revision')"},
     {"transcript", "transcripts", "'Transcripción'", "data ->> 'engine'"},
     {"export", "export_jobs", "coalesce(data ->> 'output_file', 'Exportación')",
      "iif(data ->> 'completed', 'validada', 'sin validar')"},

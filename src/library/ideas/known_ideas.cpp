@@ -20,7 +20,7 @@ namespace
 constexpr std::string_view NOTICE_TAGS[] = {"retractado", "expresión de preocupación", "corregido",
                                             "preprint",   "tiene versión publicada",   "retirado"};
 // In the order of TextAvailability.
-constexpr std::string_view READ[] = {"Solo se han consultado los metadatos.",
+constexpr std::string_view READ[] = {"Solo se han consultado los datos de la ficha.",
                                      "Solo se han consultado título y resumen; la lectura completa no se ha "
                                      "realizado.",
                                      "Texto completo disponible legalmente."};

@@ -48,13 +48,13 @@ std::vector<Capability> export_capabilities()
             .id = "reframe.subject",
             .label = "Encuadre automático de quien habla",
             .availability = Availability::UNSUPPORTED,
-            .note = "No disponible: el encuadre va centrado y se ajusta a mano en cada tramo.",
+            .note = "El encuadre va centrado y se ajusta a mano en cada tramo.",
         },
         {
             .id = "mask.tracking",
             .label = "Máscaras que siguen solas a lo que tapan",
             .availability = Availability::DEGRADED,
-            .note = "No disponible: las máscaras se mueven por donde tú les marcas. Hay que revisarlas todas "
+            .note = "Las máscaras se mueven por donde tú les marcas, no solas. Hay que revisarlas todas "
                     "antes de exportar la versión final.",
             .implementation = "fotogramas clave manuales",
         },

@@ -131,8 +131,8 @@ std::vector<std::string> output_args(const EditDecisionList& edl, const ExportSe
             "-aac_coder", "fast", "-b:a", fmt::format("{}k", std::clamp(settings.audio_kbps, 64U, 320U)),
             "-ar", fmt::format("{}", settings.audio_sample_rate), "-ac", "2", "-movflags", "+faststart",
             "-metadata", "title=" + edl.title, "-metadata",
-            fmt::format("comment=Vellamor {} · pieza {} · EDL {} rev. {}", APP_VERSION, edl.piece_id, edl.id,
-                        edl.revision),
+            fmt::format("comment=Vellamor {} · pieza {} · montaje {}, versión {}", APP_VERSION, edl.piece_id,
+                        edl.id, edl.revision),
             "-metadata", "creation_time=" + now_rfc3339(), "-t", seconds_of(edl.duration_ns)};
 }
 

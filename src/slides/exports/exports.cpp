@@ -326,8 +326,8 @@ std::vector<Capability> export_capabilities(const AppContext& context)
             .id = "slides.privacy_preflight",
             .label = "Datos sensibles en láminas",
             .availability = can_scan ? Availability::AVAILABLE : Availability::MISSING_REQUIREMENT,
-            .note = can_scan ? "El texto de las láminas se analiza en local antes de exportar; los hallazgos "
-                               "críticos bloquean. No garantiza anonimato."
+            .note = can_scan ? "Antes de exportar se buscan datos personales en el texto de las láminas. Si "
+                               "hay alguno crítico, no se exporta. No garantiza el anonimato."
                              : "El detector de datos personales no está disponible: las láminas se exportan "
                                "sin buscarlos, y la exportación lo dice.",
         },

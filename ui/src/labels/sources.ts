@@ -34,7 +34,7 @@ export const sourceValidations: Record<SourceValidationStatus, Validation> = {
     VALIDATED: {
         label: "Existe en el proveedor",
         icon: "check",
-        help: "El identificador existe y los metadatos proceden de un proveedor oficial.",
+        help: "El identificador existe y los datos proceden de un proveedor oficial.",
     },
     PENDING: {
         label: "Sin comprobar",
@@ -61,14 +61,14 @@ export const sourceValidations: Record<SourceValidationStatus, Validation> = {
 };
 
 export const textAvailabilities: Record<TextAvailability, string> = {
-    METADATA_ONLY: "Solo metadatos",
+    METADATA_ONLY: "Sin resumen",
     ABSTRACT: "Solo título y resumen",
     FULL_TEXT: "Texto completo aportado",
 };
 
 export const validationLevels: Record<ValidationLevel, string> = {
     NONE: "Sin comprobar",
-    EXISTENCE_METADATA: "Existencia y metadatos",
+    EXISTENCE_METADATA: "Que existe y los datos de su ficha",
     TITLE_ABSTRACT: "Título y resumen (no es texto completo)",
     FULL_TEXT: "Texto completo",
     HUMAN_EDITORIAL: "Revisión editorial humana",

@@ -69,11 +69,12 @@ export function Editor({ open, overview, actions }: Props) {
         <div className="editor">
             {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons are what is worked with */}
             <div className="vm-toolbar editor__bar" onMouseDown={keepFocus}>
-                <h2 title={open.list.title}>{open.list.title}</h2>
-                <SaveMark {...open.progress} onRetry={() => void open.save().catch(() => {})} />
-                <span className="vm-toolbar__sep" />
+                {/* Before what is as long as it says. Otherwise they would move away below the pointer. */}
                 <ToolButton action={undo} />
                 <ToolButton action={redo} />
+                <span className="vm-toolbar__sep" />
+                <h2 title={open.list.title}>{open.list.title}</h2>
+                <SaveMark {...open.progress} onRetry={() => void open.save().catch(() => {})} />
                 <div className="editor__actions">
                     <ToolButton text action={{ ...bound.assistant, checked: isAssisted }} />
                     {actions}

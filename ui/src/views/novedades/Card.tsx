@@ -18,7 +18,7 @@ import { strategyPurposes } from "../../labels/areas";
 import { isBlocking, publicationTypesOf } from "../../labels/sources";
 
 const availabilities = {
-    METADATA_ONLY: "Solo se han consultado los metadatos",
+    METADATA_ONLY: "Solo se han consultado los datos de la ficha",
     ABSTRACT: "Solo se han consultado título y resumen",
     FULL_TEXT: "Texto completo disponible",
 };
