@@ -45,6 +45,22 @@ test("what lies over the page closes one by one, and gives the focus back", asyn
     await dialog.waitFor({ state: "detached" });
 });
 
+test("a double click asks for one thing, however fast it is done", async () => {
+    await open("Datos");
+    const create = page.getByRole("button", { name: "Crear un proyecto" });
+    const isRefused = (detail: number) =>
+        create.evaluate(
+            (button, detail) =>
+                !button.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true })),
+            detail,
+        );
+    expect(await isRefused(1)).toBe(false);
+    await page.getByText("Último cambio: project ").waitFor();
+    await create.and(page.locator(":not([aria-busy])")).waitFor();
+    expect(await isRefused(2)).toBe(true);
+    expect(await isRefused(1)).toBe(false);
+});
+
 test("a menu is worked with the keys alone", async () => {
     await open("Trabajo");
     await page.getByRole("textbox", { name: "Nombre" }).fill("Sal y tensión");

@@ -39,6 +39,10 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await expectAccessible(page);
     // What is long scrolls inside the view.
     expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
+    // Beside a text that takes half of a small window, the film keeps its place.
+    await page.setViewportSize({ width: 911, height: 512 });
+    const isWhole = (video: HTMLVideoElement) => video.clientHeight === video.parentElement?.clientHeight;
+    expect(await page.locator("video").evaluate(isWhole)).toBe(true);
     await page.close();
 });
 

@@ -11,6 +11,7 @@ import { keepNamesFresh } from "./kit/freshNames";
 import { guardDoubleClicks } from "./kit/guardDoubleClicks";
 import { keepClicks } from "./kit/keepClicks";
 import { keepFocus } from "./kit/keepFocus";
+import { keepUnselected } from "./kit/keepUnselected";
 import { closeOneByOne } from "./kit/overlays";
 import { tellChanges } from "./kit/say";
 import { guardForms } from "./kit/unread";
@@ -38,6 +39,7 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 
 providePlaces(settingsPlaces);
 guardDoubleClicks();
+keepUnselected();
 guardForms();
 closeOneByOne();
 keepClicks();

@@ -2,11 +2,15 @@
 const PAUSE = 400;
 const DISTANCE = 5;
 
+// Without what it counts.
+const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
+
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
 // next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened. Nor
 // must what gets the focus while a key is held take that key.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
+    let said: string | undefined;
     let pressed: EventTarget | null = null;
     function stop(event: Event) {
         event.preventDefault();
@@ -26,8 +30,11 @@ export function guardDoubleClicks() {
     }
     function onClick(event: MouseEvent) {
         const control = (event.target as Element).closest("button, a");
-        if (event.detail > 1 && control && control !== hit) stop(event);
+        // The same button may do the opposite by now, and then it says so.
+        const isOther = control !== hit || textOf(control) !== said;
+        if (event.detail > 1 && control && isOther) stop(event);
         hit = control;
+        said = textOf(control);
     }
     function onKeyDown(event: KeyboardEvent) {
         if (!["Enter", " "].includes(event.key)) return;

@@ -39,7 +39,10 @@ function wayOn({ at, around, others }: Stop) {
     if (!at.isConnected && parent?.isConnected) {
         const next = [...parent.querySelectorAll<HTMLElement>(CONTROLS)].find(
             (element) =>
-                !others.includes(element) && isUsable(element) && !element.matches(".vm-btn--danger"),
+                !others.includes(element) &&
+                isUsable(element) &&
+                isHarmless(element) &&
+                !element.matches(".vm-btn--danger"),
         );
         if (next) return next;
     }

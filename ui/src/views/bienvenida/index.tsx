@@ -98,11 +98,11 @@ function Wizard({ state, actions, onDone }: WizardProps) {
                 <>
                     {step > 0 && <Button onClick={() => setStep(step - 1)}>Atrás</Button>}
                     {step === 0 ? (
-                        <Button variant="primary" busy={goOn.busy} onClick={goOn.run}>
+                        <Button key="on" variant="primary" busy={goOn.busy} onClick={goOn.run}>
                             Continuar
                         </Button>
                     ) : (
-                        <Button busy={finish.busy} onClick={finish.run}>
+                        <Button key="skip" busy={finish.busy} onClick={finish.run}>
                             Saltar este paso
                         </Button>
                     )}

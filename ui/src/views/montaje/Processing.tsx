@@ -102,11 +102,17 @@ export function ProcessingPanel({ processing }: { processing: ProcessingState })
                 <Steps label="Pasos del procesado" steps={steps.map((step) => shownStep(step, isNew))} />
                 <div className="vm-row">
                     {isRunning ? (
-                        <Button icon="x" busy={cancel.busy} onClick={() => cancel.run()}>
+                        <Button key="cancel" icon="x" busy={cancel.busy} onClick={() => cancel.run()}>
                             Cancelar
                         </Button>
                     ) : (
-                        <Button variant="primary" icon="play" busy={start.busy} onClick={() => start.run()}>
+                        <Button
+                            key="start"
+                            variant="primary"
+                            icon="play"
+                            busy={start.busy}
+                            onClick={() => start.run()}
+                        >
                             Procesar sesión
                         </Button>
                     )}

@@ -53,11 +53,16 @@ function SearchedTrack({ overview, track, findings, actions }: TrackProps) {
                         {state && <p role="status">{state}</p>}
                         {isRunning && <Progress label={`Búsqueda en ${label}`} value={scan.progress} />}
                         {isRunning ? (
-                            <Button size="sm" busy={cancel.busy} onClick={() => cancel.run(scan.id)}>
+                            <Button
+                                key="cancel"
+                                size="sm"
+                                busy={cancel.busy}
+                                onClick={() => cancel.run(scan.id)}
+                            >
                                 Cancelar
                             </Button>
                         ) : (
-                            <Button size="sm" icon="search" busy={start.busy} onClick={start.run}>
+                            <Button key="start" size="sm" icon="search" busy={start.busy} onClick={start.run}>
                                 {scan?.state === "SUCCEEDED" ? "Buscar de nuevo" : "Buscar"}
                             </Button>
                         )}
