@@ -193,4 +193,59 @@ test("a chart takes no number that may mean two things, wherever one goes, and s
     expect(await value.inputValue()).toBe("12.500");
     await press("Exportar");
     await page.getByText("No se entiende «12.500»").waitFor();
+    await page.keyboard.press("Escape");
+    // It keeps nobody from closing the program once its chart is gone.
+    const questions = () =>
+        page.evaluate(() => {
+            const detail: string[] = [];
+            window.dispatchEvent(new CustomEvent("vellamor://leaving", { detail }));
+            return detail;
+        });
+    expect(await questions()).toHaveLength(1);
+    await press("Eliminar componente");
+    await expect.poll(questions).toEqual([]);
+});
+
+test("a deck that is cancelled while it is made doesn't stay", async () => {
+    await page.goto(backend.page("/laminas"));
+    const decks = async () => (await backend.call("slides.decks", { include_archived: true })).length;
+    const before = await decks();
+    let answer = () => {};
+    const isCancelled = new Promise<void>((resolve) => {
+        answer = resolve;
+    });
+    await page.route("**/rpc/**", async (route) => {
+        const isMade = route.request().postDataJSON().cmd === "slides.deck_create";
+        const response = await route.fetch();
+        if (isMade) await isCancelled;
+        await route.fulfill({ response });
+    });
+    await press("Nuevo mazo");
+    await page.keyboard.type("Sal");
+    await page.keyboard.press("Enter");
+    await expect.poll(decks).toBe(before + 1);
+    await press("Cancelar");
+    answer();
+    await expect.poll(decks).toBe(before);
+    expect(new URL(page.url()).search).toBe("");
+    await page.unroute("**/rpc/**");
+});
+
+test("another try sends what stands in the field by then", async () => {
+    await page.goto(backend.page("/revision?vista=guardian"));
+    const target = page.getByRole("textbox", { name: "Ecuación de búsqueda" });
+    await page.route("**/rpc/**", (route) =>
+        route.request().postDataJSON().cmd === "evidence.watch_add" ? route.abort() : route.continue(),
+    );
+    await target.fill("salt");
+    await press("Vigilar");
+    const again = page.getByRole("button", { name: "Reintentar" });
+    await again.waitFor();
+    await target.fill("salt AND stroke");
+    await page.unroute("**/rpc/**");
+    await again.click();
+    const watched = async () =>
+        (await backend.call("evidence.guardian_watches", {})).map(({ target }) => target);
+    await expect.poll(watched).toEqual(["salt AND stroke"]);
+    await expect.poll(() => target.inputValue()).toBe("");
 });

@@ -113,6 +113,15 @@ test("a line that is gone filters nothing, and no idea is stored for it", async 
     await page.close();
 });
 
+test("an idea becomes a post, also where no project was chosen for it", async () => {
+    const { idea } = await backend.call("library.idea_create", { title: "Siesta", origin: "MANUAL" });
+    page = await openPage(backend, `/ideas?idea=${idea.id}`);
+    await button("Crear publicación…").click();
+    await page.getByRole("menuitem", { name: "Post de LinkedIn" }).click();
+    await page.getByRole("heading", { name: "Siesta", exact: true }).waitFor();
+    await page.close();
+});
+
 test("who has gone elsewhere before a script is made stays there", async () => {
     const { idea } = await backend.call("library.idea_create", { title: "Dormir", origin: "MANUAL" });
     page = await openPage(backend, `/ideas?idea=${idea.id}`);

@@ -23,6 +23,11 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
     useLayoutEffect(() => {
         const element = dialog.current;
         if (!element) return;
+        // An open menu goes, and what opened it has the focus again.
+        const menus = [...document.querySelectorAll<HTMLElement>("[popover=auto]:popover-open")];
+        const isInMenu = menus.some((menu) => menu.contains(opener.current as Node | null));
+        for (const menu of menus.reverse()) menu.hidePopover();
+        if (isInMenu) opener.current = document.activeElement;
         element.showModal();
         element.querySelector<HTMLElement>("[data-first-focus]")?.focus();
         // While what it is about is still loading, there is nothing else to take the focus.

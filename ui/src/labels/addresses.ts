@@ -23,7 +23,11 @@ export function viewAddress<View extends ViewName>(
     view: View,
     asked: { [Key in AddressKeys[View]]?: string } = {},
 ) {
-    const search = new URLSearchParams(asked as Record<string, string>).toString();
+    // What is still undecided isn't asked.
+    const known = Object.entries<string | undefined>(asked).filter(
+        (entry): entry is [string, string] => entry[1] !== undefined,
+    );
+    const search = new URLSearchParams(known).toString();
     const path = view === "inicio" ? "/" : `/${view}`;
     return search ? `${path}?${search}` : path;
 }

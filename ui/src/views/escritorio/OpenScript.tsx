@@ -6,6 +6,7 @@ import { Mend } from "../../features/trash/Mend";
 import type { BoundCommand } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
+import { useParts } from "../../hooks/useParts";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
 import { Empty } from "../../kit/Page";
@@ -34,6 +35,8 @@ function countByBlock(comments: ScriptComment[]) {
     return counts;
 }
 
+const blockIds = ({ scenes }: Script) => scenes.flatMap(({ blocks }) => blocks.map(({ id }) => id));
+
 type Frame = {
     actions: Record<"shelf" | "tools", BoundCommand>;
     showsShelf: boolean;
@@ -49,6 +52,7 @@ type Props = Frame & { open: OpenScriptState; script: Script };
 function Writing({ open, script, ...frame }: Props) {
     const { document, comments, sheet, selection, edition } = open;
     const isReadOnly = script.status === "ARCHIVED";
+    useParts(script, blockIds);
     const actions = useScriptActions(script, document, frame.onOpen);
     const [tab, setTab] = useKept<TabName>("pestaña", "bloque");
     const [linkedBlock, setLinkedBlock] = useState<string | null>(null);

@@ -7,6 +7,7 @@ import { Mend } from "../../features/trash/Mend";
 import { useCommands } from "../../hooks/commands";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
+import { useParts } from "../../hooks/useParts";
 import { Button, ToolButton } from "../../kit/Button";
 import { catchFocus } from "../../kit/focus";
 import { Loaded } from "../../kit/Loaded";
@@ -20,6 +21,7 @@ import { NewSlide, RemoveSlide, Template, Versions } from "./dialogs";
 import {
     EditorContext,
     type OpenDeck as Open,
+    partsOf,
     requireUnderstood,
     useDeck,
     useEditorOf,
@@ -50,6 +52,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     const [showsSafeZone, setShowsSafeZone] = useKept("zona segura", true);
     const [dialog, setDialog] = useState<DialogName | null>(null);
     const closeDialog = () => setDialog(null);
+    useParts(deck, partsOf);
 
     // What had the focus may have gone: with the library, or because its addition was undone.
     // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is shown

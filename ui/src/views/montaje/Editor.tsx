@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import type { SessionOverview } from "../../api/contracts";
+import type { EditDecisionList, SessionOverview } from "../../api/contracts";
 import { useCommands } from "../../hooks/commands";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
+import { useParts } from "../../hooks/useParts";
 import { ToolButton } from "../../kit/Button";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
@@ -21,6 +22,8 @@ import { usePiecePlayer } from "./player/usePiecePlayer";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
 import "./editor.css";
+
+const itemsOf = ({ tracks }: EditDecisionList) => tracks.flatMap(({ items }) => items.map(({ id }) => id));
 
 type Props = {
     open: OpenList;
@@ -48,6 +51,7 @@ export function Editor({ open, overview, actions }: Props) {
         address.put({ momento: null }, { replace: true });
     }, [player, moment]);
     useMeaning(open);
+    useParts(open.list, itemsOf);
     const assistant = useAssistant(open);
     const [isAssisted, setIsAssisted] = useKept("asistente", false);
     const board = useRef<Board | null>(null);

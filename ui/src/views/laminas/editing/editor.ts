@@ -21,10 +21,15 @@ export async function keepVersion(id: string, summary: string) {
 }
 
 // Nothing is kept of a deck while something that was typed into its forms has not been understood.
-export function requireUnderstood({ id, slides }: Deck) {
-    const parts = slides.flatMap((slide) => [slide.id, ...slide.elements.map((element) => element.id)]);
-    for (const part of [id, ...parts]) requireRead(part);
+export function requireUnderstood(deck: Deck) {
+    for (const part of partsOf(deck)) requireRead(part);
 }
+
+// All that has a form of its own.
+export const partsOf = ({ id, slides }: Deck) => [
+    id,
+    ...slides.flatMap((slide) => [slide.id, ...slide.elements.map((element) => element.id)]),
+];
 
 export function useDeck(id: string) {
     return useDocument<Deck>("deck", id, {

@@ -15,7 +15,9 @@ import { Loaded } from "../../../kit/Loaded";
 import { oneStop } from "../../../kit/listStops";
 import { Empty, Page, Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
+import { forgetUnread } from "../../../kit/unread";
 import { libraryCommands } from "../commands";
+import { partsOf } from "../editing/editor";
 import { NewDeck } from "./NewDeck";
 
 type RowProps = {
@@ -154,7 +156,10 @@ export function Library({ presets, left, onOpen }: Props) {
     const templates = useMethod("slides.templates", {}, { changes: ["deck_template"] });
     const bound = useCommands(libraryCommands, { create: () => setIsCreating(true) });
     const remove = useAction(async (id: string) => {
+        // One that can't be read can be deleted all the same.
+        const deck = await rpc("slides.deck_get", { id }).catch(() => null);
         await rpc("slides.deck_delete", { id });
+        for (const part of deck ? partsOf(deck) : []) forgetUnread(part);
         setRemoved(null);
     });
 

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { Deck, DeckTemplateSummary, SlideFormat, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
@@ -52,6 +52,16 @@ async function discard(piece: string) {
     await rpc("editorial.publication_delete", { piece_id: piece });
 }
 
+// Nobody would see its failure in a dialog that is closed.
+async function takeBack(deck: string, piece?: string) {
+    try {
+        await rpc("slides.deck_delete", { id: deck });
+        if (piece) await discard(piece);
+    } catch (failure) {
+        notify.error(failure, { title: "El mazo que has cancelado no se ha podido quitar." });
+    }
+}
+
 type Props = {
     presets: SlidePresets;
     templates: DeckTemplateSummary[];
@@ -62,6 +72,12 @@ type Props = {
 export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
     const [draft, setDraft] = useKept("mazo nuevo", empty);
     const [hasNoTitle, setHasNoTitle] = useState(false);
+    // Whoever cancels while it is being made gets nothing.
+    const isWanted = useRef(true);
+    function close() {
+        isWanted.current = false;
+        onClose();
+    }
     const set = (fields: Partial<typeof empty>) => setDraft((last) => ({ ...last, ...fields }));
     const formatId = draft.format || presets.formats[0].id;
     const format = presets.formats.find(({ id }) => id === formatId) ?? ownFormat(draft.width, draft.height);
@@ -100,6 +116,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             await discard(piece.id).catch(() => {});
             throw failure;
         });
+        if (!isWanted.current) return takeBack(deck.id, piece.id);
         set({ title: "", script: "" });
         notify.ok("Mazo creado con el texto del guion", "Su texto está también en Publicaciones.");
         onCreated(deck.id);
@@ -115,7 +132,8 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 template_id: template?.id,
                 theme_id: template ? undefined : theme === BRAND ? presets.themes[0].id : theme,
             });
-            if (!template && theme === BRAND) await applyBrand(deck);
+            if (!template && theme === BRAND && isWanted.current) await applyBrand(deck);
+            if (!isWanted.current) return takeBack(deck.id);
             set({ title: "" });
             onCreated(deck.id);
         },
@@ -135,7 +153,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 setHasNoTitle(isMissing);
                 if (!isMissing) void create.run();
             }}
-            onClose={onClose}
+            onClose={close}
         >
             <Input
                 label="Título"
