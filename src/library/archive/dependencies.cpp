@@ -143,7 +143,7 @@ void Walk::from_piece()
         "El guion enlazado ya no existe.");
     use("session", "sesión grabada (original)", value("SELECT session_id FROM content_pieces WHERE id = ?"),
         "La sesión de grabación enlazada ya no existe.");
-    use("edl", "edición no destructiva", value("SELECT edl_id FROM content_pieces WHERE id = ?"),
+    use("edl", "montaje de la pieza", value("SELECT edl_id FROM content_pieces WHERE id = ?"),
         "La edición enlazada ya no existe.");
     use("piece", "pieza de la que deriva",
         value("SELECT derived_from_piece_id FROM content_pieces WHERE id = ?"));

@@ -12,7 +12,7 @@ import {
 
 test.each([
     [formatDuration(3_600_000_000_000), "01:00:00"],
-    [formatDuration(61_500_000_000, { tenths: true }), "01:01.5"],
+    [formatDuration(61_500_000_000, { tenths: true }), "01:01,5"],
     [formatDuration(59_999_600_000), "01:00"],
     [formatDuration(5_000_000_000, { hours: true }), "00:00:05"],
     [formatDuration(-1), "00:00"],

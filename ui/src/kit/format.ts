@@ -16,7 +16,7 @@ export function formatDuration(nanoseconds: number, options: { hours?: boolean; 
     const hours = Math.floor(seconds / 3600);
     const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
     if (hours > 0 || options.hours) parts.unshift(hours);
-    const tenths = options.tenths ? `.${Math.floor((milliseconds % 1000) / 100)}` : "";
+    const tenths = options.tenths ? `,${Math.floor((milliseconds % 1000) / 100)}` : "";
     return parts.map(twoDigits).join(":") + tenths;
 }
 

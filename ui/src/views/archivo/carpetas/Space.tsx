@@ -6,7 +6,7 @@ import { Table } from "../../../kit/Table";
 
 const remarks: Record<string, string> = {
     originales: " · nunca se borran sin tu decisión expresa",
-    proxies: " · se pueden regenerar",
+    proxies: " · copias ligeras, que se pueden volver a crear",
 };
 const classes: Record<string, string> = {
     ORIGINAL: "Originales",
