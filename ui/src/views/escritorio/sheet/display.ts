@@ -26,7 +26,8 @@ function marksOf({ id, source_ids }: BlockState, comments: Comments) {
 function $show(editor: LexicalEditor, line: Line, comments: Comments) {
     const element = editor.getElementByKey(line.getKey());
     if (!element) return;
-    element.toggleAttribute("data-empty", !line.getTextContent().trim());
+    // A space is a text too: of the letters behind it nobody is told.
+    element.toggleAttribute("data-empty", line.getTextContentSize() === 0);
     if ($isTitle(line)) return;
     const state = $blockState(line);
     const { id, kind } = state;
