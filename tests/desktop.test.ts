@@ -382,15 +382,16 @@ test("stores the last letters too when it is closed at once", async () => {
     await backend.stop();
 });
 
-test("a page that is busy gets the letters before the click that came after them", async () => {
+test("a page that is busy gets the letters before the double click that came after them", async () => {
     const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "orden") });
     await desktop.run(async () => {
         while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
         const { dataset } = document.documentElement;
         dataset.heard = "";
-        for (const type of ["keydown", "pointerdown"])
+        for (const type of ["keydown", "mousedown"])
             window.addEventListener(type, (event) => {
-                dataset.heard += event instanceof KeyboardEvent ? event.key : " clic";
+                dataset.heard +=
+                    event instanceof KeyboardEvent ? event.key : ` clic ${(event as UIEvent).detail}`;
             });
         setTimeout(() => {
             const end = Date.now() + 1_000;
@@ -398,8 +399,10 @@ test("a page that is busy gets the letters before the click that came after them
         });
     });
     await desktop.press("1 2 3 4");
-    await desktop.click();
-    await expect.poll(() => desktop.run(() => document.documentElement.dataset.heard)).toBe("1234 clic");
+    await desktop.doubleClick();
+    await expect
+        .poll(() => desktop.run(() => document.documentElement.dataset.heard))
+        .toBe("1234 clic 1 clic 2");
     expect(await desktop.close()).toBe(0);
 });
 

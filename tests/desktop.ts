@@ -80,8 +80,8 @@ export class Desktop {
     }
 
     // In the upper left corner.
-    async click() {
-        this.order("click");
+    async doubleClick() {
+        this.order("double-click");
         await this.answer();
     }
 

@@ -182,12 +182,13 @@ void press(const std::string& keys)
         [](gpointer names) { delete static_cast<std::shared_ptr<std::istringstream>*>(names); });
 }
 
-// In the upper left corner.
-void click()
+// In the upper left corner. GDK tells of the second press twice.
+void double_click()
 {
     GtkWidget* page = GTK_WIDGET(find_page());
     GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(page));
-    for (const GdkEventType type : {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+    for (const GdkEventType type :
+         {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE, GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
         g_autoptr(GdkEvent) event = gdk_event_new(type);
         event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
         event->button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
@@ -211,8 +212,8 @@ void obey(const std::string& order, const std::string& text)
         repeat(tell_heard);
     else if (order == "press")
         press(text);
-    else if (order == "click")
-        click();
+    else if (order == "double-click")
+        double_click();
     else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }

@@ -19,6 +19,15 @@ bool is_key(const GdkEvent* event)
     return event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
 }
 
+// The second press of a double click comes twice: as any press, and as what it is. The view leaves out the
+// first of them, for which it looks at what GDK has in store. There it finds nothing of what waited here, and
+// would count three clicks.
+bool comes_once_more(const std::deque<GdkEvent*>& events)
+{
+    return events.size() > 1 && events[0]->type == GDK_BUTTON_PRESS &&
+           (events[1]->type == GDK_2BUTTON_PRESS || events[1]->type == GDK_3BUTTON_PRESS);
+}
+
 }
 
 void end_typing(WebKitWebView* page)
@@ -88,7 +97,8 @@ void InputOrder::hand_on()
             return wait_for_keys(next);
         has_keys = has_keys || is_key(next);
         is_handing_on = true;
-        gtk_widget_event(GTK_WIDGET(page), next);
+        if (!comes_once_more(held))
+            gtk_widget_event(GTK_WIDGET(page), next);
         is_handing_on = false;
         gdk_event_free(next);
     }

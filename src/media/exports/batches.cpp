@@ -36,6 +36,26 @@ ExportBatch make_batch(AppContext& context, const BatchRequest& request)
     return batch;
 }
 
+// Whoever asks for all of it once more while it is made gets the batch that makes it, and no empty folder.
+std::optional<ExportBatch> earlier_batch(AppContext& context, const ExportBatch& batch,
+                                         const std::vector<Job>& jobs)
+{
+    std::optional<ExportBatch> earlier;
+    for (const Job& job : jobs) {
+        earlier = context.database.query_first<ExportBatch>(
+            "SELECT media_export_batches.* FROM media_export_batches "
+            "JOIN jobs ON payload ->> 'batch_id' = media_export_batches.id WHERE jobs.id = ?",
+            job.id);
+        if (!earlier || earlier->id == batch.id)
+            return std::nullopt;
+    }
+    if (earlier) {
+        context.database.execute("DELETE FROM media_export_batches WHERE id = ?", batch.id);
+        std::filesystem::remove(context.folders.authorize_path(batch.output_dir));
+    }
+    return earlier;
+}
+
 BatchRejection rejection(AppContext& context, const std::string& edl_id, const AppError& reason)
 {
     BatchRejection rejected = {.edl_id = edl_id, .reason = reason.message};
@@ -91,6 +111,11 @@ ExportBatchResult request_batch(AppContext& context, const BatchRequest& request
                 result.rejected.push_back(rejection(context, item.edl_id, to_app_error(refusal)));
             }
         }
+    }
+    if (const auto earlier = earlier_batch(context, batch, result.jobs)) {
+        result.batch_id = earlier->id;
+        result.output_dir = earlier->output_dir;
+        return result;
     }
     write_batch_file(context, batch.id);
     return result;

@@ -282,14 +282,18 @@ TEST_F(Exports, OfABatchLieTogetherAndAreListed)
     const EdlCreated two = create("Dos");
     ExportSettings options = request(one).settings;
     options.write_cover = options.write_vtt = false;
-    const auto batch = request_batch(context, {.name = " Campaña ",
-                                               .items = {{one.edl.id, {}},
-                                                         {"none", {AspectPreset::SQUARE1X1}},
-                                                         {two.edl.id, {AspectPreset::SQUARE1X1}}},
-                                               .options = options});
+    const BatchRequest wanted = {.name = " Campaña ",
+                                 .items = {{one.edl.id, {}},
+                                           {"none", {AspectPreset::SQUARE1X1}},
+                                           {two.edl.id, {AspectPreset::SQUARE1X1}}},
+                                 .options = options};
+    const auto batch = request_batch(context, wanted);
+    // As after pressing twice.
+    EXPECT_EQ(request_batch(context, wanted).output_dir, batch.output_dir);
     EXPECT_EQ(batch.rejected.at(0).reason, "No se ha encontrado: edición de la pieza");
     const std::filesystem::path folder = batch.output_dir;
     EXPECT_TRUE(folder.filename().string().find(" Campaña [") != std::string::npos);
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(folder.parent_path())), 1);
     const auto listed = [&] { return parse_json(read_file(folder / "lote.json")); };
     const Job job =
         wait_for_job(batch.jobs.at(0).id, [](const Job& job) { return job.finished_at.has_value(); });
