@@ -6,8 +6,8 @@ const DISTANCE = 5;
 const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
 
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
-// next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened. Nor
-// must what gets the focus while a key is held take that key.
+// next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened.
+// Nor must what gets the focus while a key is held take that key.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
     let said: string | undefined;
