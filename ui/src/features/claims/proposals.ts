@@ -20,7 +20,7 @@ const isOpenFor = ({ id, links }: Claim, { claim_id: claim, source_id: source, r
 export function useProposals(scope: ClaimScope, claims: Claim[] | undefined) {
     const status = useMethod("evidence.ai_status", {}, { changes: ["connection", "ai_provider"] });
     const [proposals, setProposals] = useProposed<AiLinkProposal[]>(
-        `propuestas ${idOf(scope)}`,
+        `fuentes propuestas ${idOf(scope)}`,
         [],
         ({ length }) => length > 0,
     );
