@@ -7,11 +7,16 @@ const awaited = new WeakSet<Element>();
 export function renew(element: Element) {
     // Under whoever works with it, it must stay the same one.
     if (element === document.activeElement) {
-        if (!awaited.has(element)) element.addEventListener("blur", () => renew(element), { once: true });
+        if (awaited.has(element)) return;
         awaited.add(element);
+        // Whoever looks at another window comes back to it.
+        const onBlur = () => {
+            awaited.delete(element);
+            renew(element);
+        };
+        element.addEventListener("blur", onBlur, { once: true });
         return;
     }
-    awaited.delete(element);
     const role = element.getAttribute("role");
     element.setAttribute("role", role ?? "none");
     element.removeAttribute("role");

@@ -238,9 +238,11 @@ export function OwnHook() {
                     <Hook
                         hook={score.value}
                         onUse={() => {
-                            place(score.value.text);
+                            const { text } = score.value;
+                            place(text);
                             setScore(null);
-                            setOwn("");
+                            // Another one may have been begun meanwhile.
+                            setOwn((now) => (now.trim() === text.trim() ? "" : now));
                         }}
                         onDiscard={() => setScore(null)}
                     />

@@ -1,6 +1,7 @@
 import type { SyntheticEvent } from "react";
 import { rpc } from "../../../api/rpc";
 import { Certainty } from "../../../features/writing/Certainty";
+import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { Button } from "../../../kit/Button";
@@ -17,7 +18,7 @@ function Explanation({ id, reason, isSaved }: ExplanationProps) {
     const [text, setText] = useDraft(`motivo de la variante ${id}`, "");
     const explain = useAction(async (next: string) => {
         await rpc("editorial.publication_variant_explain", { piece_id: id, reason: next });
-        setText(next ? "" : (reason ?? ""));
+        setText(insteadOf(text, next ? "" : (reason ?? "")));
     });
     function submit(event: SyntheticEvent) {
         event.preventDefault();

@@ -1,5 +1,6 @@
 import type { LengthGoal, MeasuredBlock, PublicationRules } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { insteadOf } from "../../../hooks/merge";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -271,7 +272,7 @@ function LimitForm() {
                 : [...specs, changed],
         });
         await refresh();
-        setTyped({});
+        setTyped(insteadOf(typed, {}));
         notify.ok(
             `Límite de ${rules.platform_label} guardado`,
             "Vale para todas tus piezas de esa plataforma.",
