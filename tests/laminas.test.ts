@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -23,6 +23,11 @@ afterAll(async () => {
 
 const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
+};
+// A second Enter that comes as fast as that of somebody who presses it twice begins nothing anew.
+const closed = async (dialog: Locator) => {
+    await dialog.waitFor({ state: "detached" });
+    await page.waitForTimeout(400);
 };
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const add = (name: string) =>
@@ -89,7 +94,7 @@ test("a deck is written by keyboard, restored and begun anew from a template", {
     await dialog.getByLabel("Licencia").fill("Propia");
     await expectAccessible(page);
     await press("Enter");
-    await dialog.waitFor({ state: "detached" });
+    await closed(dialog);
     await expect.poll(contents).toMatchObject([
         { type: "TITLE", text: "Cinco ideas" },
         { type: "BULLETS", items: ["Mide", "Anota"] },
@@ -226,7 +231,7 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
         await expectAccessible(page);
         const files = await dialog.getByRole("list", { name: "Archivos exportados" }).innerText();
         await press("Enter");
-        await dialog.waitFor({ state: "detached" });
+        await closed(dialog);
         return files;
     };
     await button("Exportar").press("Enter");
@@ -317,7 +322,7 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     expect(strayInk(printed, drawn, format.width)).toBe(0);
 
     await press("Enter");
-    await dialog.waitFor({ state: "detached" });
+    await closed(dialog);
     await page.route("**/rpc/**", async (route) => {
         if (route.request().postData()?.includes("slides.export_file_commit")) await press("Escape");
         await route.continue();
