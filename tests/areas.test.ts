@@ -34,6 +34,8 @@ test("a new doctor gets home by keyboard, and has searches then", { timeout: 120
 
     await backend.call("egress.set_offline", { offline: true });
     await page.getByText("Modo sin conexión activado").waitFor();
+    // As fast as by somebody who presses it twice, Enter would not begin anew.
+    await page.waitForTimeout(400);
     await button("Añadir área").press("Enter");
     await page.keyboard.type("insuficiencia cardiaca");
     await page.keyboard.press("Enter");

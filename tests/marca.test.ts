@@ -47,6 +47,7 @@ test("a brand is chosen once, and kept over a visit elsewhere until it is saved"
     await page.getByRole("tab", { name: "Tu marca" }).click();
     await page.getByRole("link", { name: "Crear mi marca" }).click();
     expect(await backend.call("brand.get")).toMatchObject({ saved: false });
+    await button("Descartar cambios").waitFor();
     await page.keyboard.press("Control+s");
     await page.getByText("Marca guardada", { exact: true }).waitFor();
     const { kit, saved } = await backend.call("brand.get");
