@@ -50,6 +50,8 @@ test("a user connects Vellamor Cloud, reads what the test of the connection says
     expect(provider.received).toEqual([]);
     expect(await page.getByText("No se ha enviado nada").count()).toBe(0);
 
+    // Nor does a second one ask anew, unless some time has passed.
+    await page.waitForTimeout(400);
     await page.keyboard.press("Enter");
     await dialog().getByRole("button", { name: "Autorizar y enviar" }).click();
     await page.getByText("Última prueba: «OK»").waitFor();
