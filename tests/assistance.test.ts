@@ -81,8 +81,16 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     await openTab("Preguntas");
     await page.getByText("Respaldada por una fuente").first().waitFor();
     await page.getByLabel("Comentario recibido").fill("¿Y en niños?");
-    await button("Preparar respuesta").click();
+    // What the keys have asked for comes into view and stays there, though what has the focus is out of sight then.
+    await page.setViewportSize({ width: 1280, height: 420 });
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Enter");
     await page.getByText("La fuente principal es: Ruiz.").waitFor();
+    const reply = page.getByRole("article", { name: "Respuesta propuesta" });
+    const top = await reply.evaluate((one) => one.getBoundingClientRect().top);
+    await page.waitForTimeout(500);
+    expect(await reply.evaluate((one) => one.getBoundingClientRect().top)).toBe(top);
+    await page.setViewportSize({ width: 1280, height: 800 });
     await expectAccessible(page);
     await button("Copiar respuesta").click();
     await page.getByText("Respuesta copiada al portapapeles").waitFor();

@@ -408,7 +408,10 @@ test("a page that is busy gets the letters before the double click that came aft
         const bridge = (window as unknown as { vellamor: { typed: () => Promise<void> } }).vellamor;
         const { typed } = bridge;
         document.body.appendChild(document.createElement("input")).focus();
-        bridge.typed = () => typed().then(() => void (document.documentElement.dataset.typed = "todo"));
+        bridge.typed = async () => {
+            await typed();
+            document.documentElement.dataset.typed = "todo";
+        };
     });
     await desktop.press("dead_acute");
     await desktop.doubleClick();

@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { measure } from "../ui/src/views/publicaciones/text/measure";
@@ -347,7 +347,7 @@ test("the page counts what the backend counts, whatever is written", { timeout: 
     }
 });
 
-test("whoever begins a post with a double click can write in it", async () => {
+test("whoever begins a post with a double click can write in it, and exports it once with another", async () => {
     await goTo("/publicaciones");
     await button("Nueva publicación: Post de LinkedIn").click();
     await field("Texto de Texto").waitFor();
@@ -355,4 +355,16 @@ test("whoever begins a post with a double click can write in it", async () => {
     await page.mouse.up({ clickCount: 2 });
     await page.keyboard.type("Gripe");
     await expect.poll(texts).toEqual(["Gripe"]);
+    await button("Exportar…").click();
+    await button("Texto (.txt)").click();
+    await page.getByText("Archivo guardado").first().waitFor();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await button("Markdown (.md)").click();
+    const written = (end: string) =>
+        readdirSync(backend.dataDir, { recursive: true }).filter((path) =>
+            new RegExp(`LinkedIn sin título.*\\.${end}$`).test(String(path)),
+        ).length;
+    await expect.poll(() => written("md")).toBe(1);
+    expect(written("txt")).toBe(1);
 });

@@ -207,6 +207,14 @@ test("a publication takes proposed sources, and is signed beside its text", {
     await button("Autorizar y enviar").click();
     await page.locator(".claim").getByText("1 fuente propuesta").waitFor();
 
+    // A text that is proposed for the same publication is another matter.
+    provider.answer = { text: JSON.stringify({ units: [{ text: "La presión bajó." }] }) };
+    await button(/^Borrador con/).click();
+    await button("Autorizar y enviar").click();
+    await button("Descartar").click();
+    expect(await button("Ver la propuesta").count()).toBe(0);
+    await page.locator(".claim").getByText("1 fuente propuesta").waitFor();
+
     // It waits while the user is elsewhere.
     await page.getByRole("link", { name: "Archivo" }).click();
     await page.getByRole("heading", { name: "Archivo" }).waitFor();

@@ -21,12 +21,22 @@ test("what went wrong or offers something stays, the rest leaves by itself", () 
     expect(shown()).toEqual(lasting);
 });
 
+test("what waits for one thing leaves what waits for another", () => {
+    const action = { label: "Cancelar", run: () => {} };
+    const [end] = [1, 2].map(() => notify.waiting("Esperando", "Se ha pedido.", action));
+    vi.advanceTimersByTime(2_000);
+    expect(shown()).toEqual(["info: Esperando", "info: Esperando"]);
+    end();
+    expect(shown()).toEqual(["info: Esperando"]);
+});
+
 test("none goes while somebody reads", () => {
     notify.ok("Hecho");
-    holdNotices(true);
+    holdNotices("breves", true);
+    holdNotices("otros", false);
     vi.advanceTimersByTime(60_000);
     expect(shown()).toEqual(["ok: Hecho"]);
-    holdNotices(false);
+    holdNotices("breves", false);
     vi.advanceTimersByTime(5_000);
     expect(shown()).toEqual([]);
 });

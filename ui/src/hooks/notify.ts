@@ -12,6 +12,8 @@ export type NoticeItem = {
     action?: NoticeAction;
     // Stays until the user sends it away, or until what it tells of has ended.
     stays: boolean;
+    // Another one may say the same of something else.
+    isOwn?: boolean;
 };
 
 const MOST_PASSING = 3;
@@ -27,26 +29,29 @@ export function dismissNotice(id: number) {
 }
 
 let lastId = 0;
-let isHeld = false;
+// The lists that somebody looks at.
+const lookedAt = new Set<unknown>();
 const overdue = new Set<number>();
 
-// While the pointer or the focus is on one of them, none goes.
-export function holdNotices(isWanted: boolean) {
-    isHeld = isWanted;
-    if (isHeld) return;
+// While the pointer or the focus is on one of them, none goes, in whichever list.
+export function holdNotices(list: unknown, isLookedAt: boolean) {
+    if (isLookedAt) lookedAt.add(list);
+    else lookedAt.delete(list);
+    if (lookedAt.size > 0) return;
     for (const id of overdue) setTimeout(() => leave(id), LINGERS);
     overdue.clear();
 }
 
 function leave(id: number) {
-    if (isHeld) overdue.add(id);
+    if (lookedAt.size > 0) overdue.add(id);
     else dismissNotice(id);
 }
 
 function push(notice: Omit<NoticeItem, "id">) {
     const id = ++lastId;
     // What is told again takes the place of the first.
-    const isOther = ({ title, body }: NoticeItem) => title !== notice.title || body !== notice.body;
+    const isOther = ({ title, body, isOwn }: NoticeItem) =>
+        isOwn || title !== notice.title || body !== notice.body;
     useNotices.setState(({ items }) => {
         const all = [...items.filter(isOther), { ...notice, id }];
         const passing = all.filter(({ stays }) => !stays).slice(-MOST_PASSING);
@@ -74,7 +79,7 @@ export const notify = {
     waiting(title: string, body: string, action: NoticeAction) {
         let id: number | undefined;
         const timer = setTimeout(() => {
-            id = notify.info(title, body, action);
+            id = push({ tone: "info", title, body, action, stays: true, isOwn: true });
         }, LONGEST_SILENCE);
         return () => {
             clearTimeout(timer);

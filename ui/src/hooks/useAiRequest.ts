@@ -15,8 +15,8 @@ const currentView = () => window.location.pathname.split("/")[1];
 
 type Request = { stop: AbortController; isSent: boolean };
 
-// What is being asked now, and how many show it. Whoever leaves a view and comes back finds his question on its way, and
-// doesn't pay for it twice.
+// What is being asked now, and how many show it. Whoever leaves a view and comes back finds his question on its way,
+// and doesn't pay for it twice.
 const useAsked = create<Record<string, Request | undefined>>(() => ({}));
 const shown = new Map<string, number>();
 

@@ -4,8 +4,8 @@ import { keptValue, useKept, useKeptName } from "./useKept";
 // What tells the user what he has written, by the name under which it is kept.
 const drafts = new Map<string, (value: unknown) => string>();
 
-// State like that of useKept, for what the user writes and hands over with a button later, such as a comment. The program
-// asks before it closes over it.
+// State like that of useKept, for what the user writes and hands over with a button later, such as a comment. The
+// program asks before it closes over it.
 export function useDraft<Value>(
     name: string,
     empty: Value,

@@ -4,7 +4,8 @@ import { create } from "zustand";
 
 const useAllKept = create<Record<string, unknown>>(() => ({}));
 
-// By which it is found among all that is kept: that of the view that it began in, which may be left before its work ends.
+// By which it is found among all that is kept: that of the view that it began in, which may be left before its work
+// ends.
 export function useKeptName(name: string) {
     const { pathname } = useLocation();
     const [view] = useState(() => pathname.split("/")[1]);

@@ -1,4 +1,4 @@
-import { type ComponentProps, type MouseEvent, useEffect, useRef } from "react";
+import type { ComponentProps } from "react";
 import { type Action, shownKeys } from "./action";
 import { Icon } from "./Icon";
 import type { IconName } from "./icons";
@@ -31,19 +31,6 @@ const whileBusy: ComponentProps<"button"> = {
     onClick: (event) => event.preventDefault(),
 };
 
-// A double click asks for one thing, however fast that is done.
-function useOnce(busy: boolean, onClick: ButtonProps["onClick"]) {
-    const hasWorked = useRef(false);
-    useEffect(() => {
-        if (busy) hasWorked.current = true;
-    }, [busy]);
-    return (event: MouseEvent<HTMLButtonElement>) => {
-        if (event.detail > 1 && hasWorked.current) return event.preventDefault();
-        hasWorked.current = false;
-        onClick?.(event);
-    };
-}
-
 export function Button({
     variant,
     size,
@@ -52,15 +39,12 @@ export function Button({
     disabled,
     className,
     children,
-    onClick,
     ...rest
 }: ButtonProps) {
-    const once = useOnce(busy, onClick);
     return (
         <button
             type="button"
             {...rest}
-            onClick={once}
             className={names(buttonClass({ variant, size }), className)}
             disabled={disabled}
             {...(busy && whileBusy)}

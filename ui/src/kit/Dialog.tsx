@@ -11,7 +11,21 @@ globalThis.document?.addEventListener("focusin", ({ target }) => {
     lastFocused = target;
 });
 
+let lastKey = "";
+globalThis.document?.addEventListener("keydown", ({ key }) => (lastKey = key), { capture: true });
+
 const CONTROLS = "a, button, input, select, textarea, [tabindex]";
+
+// Whoever has sent a dialog with Enter, and pressed it twice, doesn't want it anew.
+const SECOND_ENTER = 400;
+
+function spareSecondEnter(opener: Element | null) {
+    if (lastKey !== "Enter" || !opener?.matches("button, a")) return;
+    const listening = new AbortController();
+    const stop = (event: Event) => (event as KeyboardEvent).key === "Enter" && event.preventDefault();
+    opener.addEventListener("keydown", stop, { signal: listening.signal });
+    setTimeout(() => listening.abort(), SECOND_ENTER);
+}
 
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
@@ -40,6 +54,7 @@ export function Modal({ onClose, children, ...rest }: ModalProps) {
             const focused = document.activeElement;
             const isLost = focused === document.body || element.contains(focused);
             if (isLost && opener.current instanceof HTMLElement) opener.current.focus();
+            spareSecondEnter(document.activeElement);
         };
     }, []);
     return createPortal(

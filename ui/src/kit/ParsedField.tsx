@@ -16,8 +16,8 @@ type Props<Value> = FieldText & {
     placeholder?: string;
     disabled?: boolean;
     className?: string;
-    // Stands behind the text, inside the field. It is given what takes a value that is chosen there, in place of all that was
-    // typed.
+    // Stands behind the text, inside the field. It is given what takes a value that is chosen there, in place of all
+    // that was typed.
     after?: ReactNode | ((take: (value: Value) => void) => ReactNode);
 };
 

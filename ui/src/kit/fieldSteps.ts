@@ -121,7 +121,8 @@ function onKeyDown(event: KeyboardEvent) {
 const DRAWN = 100;
 
 // For a button that puts other texts into fields, such as an AI's proposal or the usual values: Ctrl+Z in such a field
-// brings back what stood there. What comes from elsewhere in any other way may belong to another record, and begins anew.
+// brings back what stood there. What comes from elsewhere in any other way may belong to another record, and begins
+// anew.
 export async function replaceTexts<Answer>(replace: () => Answer | Promise<Answer>) {
     const fields = [...document.querySelectorAll<Field>(TEXTS)].filter(hasSteps);
     const before = fields.map((field) => [field, stepsOf(field)] as const);

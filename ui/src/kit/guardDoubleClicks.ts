@@ -6,11 +6,13 @@ const DISTANCE = 5;
 const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
 
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
-// next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened. Nor
-// must what gets the focus while a key is held take that key.
+// next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened.
+// Nor must what gets the focus while a key is held take that key. And what the first click has had done, such as an
+// export, is not done twice, however quick it was; a button without a text, such as an arrow, may be meant to go on.
 export function guardDoubleClicks() {
     let hit: Element | null = null;
     let said: string | undefined;
+    let hasWorked = false;
     let pressed: EventTarget | null = null;
     function stop(event: Event) {
         event.preventDefault();
@@ -32,7 +34,10 @@ export function guardDoubleClicks() {
         const control = (event.target as Element).closest("button, a");
         // The same button may do the opposite by now, and then it says so.
         const isOther = control !== hit || textOf(control) !== said;
-        if (event.detail > 1 && control && isOther) stop(event);
+        const isDone = hasWorked && event.detail > 1 && !control?.matches(".vm-btn--icon");
+        if (event.detail > 1 && control && (isOther || isDone)) stop(event);
+        // Nor does a third click do it again.
+        hasWorked = isDone && !isOther;
         hit = control;
         said = textOf(control);
     }
@@ -42,6 +47,10 @@ export function guardDoubleClicks() {
         if (!repeat) pressed = target;
         else if (target !== pressed && (target as Element).matches("button, a, summary")) stop(event);
     }
+    const work = new MutationObserver((changes) => {
+        hasWorked ||= changes.some(({ target }) => target === hit);
+    });
+    work.observe(document.body, { subtree: true, attributeFilter: ["aria-busy", "disabled"] });
     window.addEventListener("pointerdown", onPointerDown, { capture: true });
     window.addEventListener("mousedown", onMouseDown, { capture: true });
     window.addEventListener("click", onClick, { capture: true });

@@ -12,22 +12,39 @@ function isSeen(element: HTMLElement) {
     return !area || (top >= area.top && bottom <= area.bottom);
 }
 
-// What is worked with stays in sight when a message takes some room, or when what is above it grows. Whoever scrolls away
-// from it wants to see something else.
+const scrollOf = (element: HTMLElement) => scrolledAround(element)?.scrollTop ?? 0;
+
+// What is worked with stays in sight when a message takes some room, or when what is above it grows. Whoever scrolls
+// away from it wants to see something else, and so does what brings an answer into view.
 export function keepInSight() {
     let held: HTMLElement | undefined;
+    // How far it was scrolled when it was in sight last.
+    let scrolled = 0;
     const letGo = () => {
         held = undefined;
     };
     const listen = { capture: true, passive: true };
     for (const type of ["wheel", "pointerdown"]) window.addEventListener(type, letGo, listen);
-    window.addEventListener("keydown", ({ key }) => SCROLLING.test(key) && letGo(), listen);
+    function onKeyDown({ key }: KeyboardEvent) {
+        if (SCROLLING.test(key)) letGo();
+        else if (held) scrolled = scrollOf(held);
+    }
+    window.addEventListener("keydown", onKeyDown, listen);
     return {
         hold(element: HTMLElement) {
             held = element.matches("button, a, summary, input") ? element : undefined;
+            // What gets the focus is scrolled to only then.
+            setTimeout(() => {
+                if (held === element) scrolled = scrollOf(element);
+            });
         },
         show() {
-            if (held?.matches(":focus-visible") && !isSeen(held)) held.scrollIntoView({ block: "nearest" });
+            if (!held?.matches(":focus-visible")) return;
+            if (!isSeen(held)) {
+                if (scrollOf(held) !== scrolled) return letGo();
+                held.scrollIntoView({ block: "nearest" });
+            }
+            scrolled = scrollOf(held);
         },
     };
 }

@@ -40,8 +40,8 @@ export function stopAmong(rows: HTMLElement[], last: HTMLElement | null | undefi
 const LONGEST = 200;
 let lastNote = 0;
 
-// Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how far
-// he has come. A description that comes with the focus would be too late.
+// Whoever comes to a row by keyboard hears what its first control is called, and then what else stands there and how
+// far he has come. A description that comes with the focus would be too late.
 export function describeRow(row: HTMLElement, place: number, all: number) {
     const [control] = controlsIn(row);
     let note = row.querySelector<HTMLElement>(":scope > [data-row-note]");

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect } from "react";
 import { bridge } from "../api/connection";
 
-// The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else: not
-// of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
+// The program's window tells a screen reader of new elements in a region that it knows already, and of nothing else:
+// not of a text that changes, and not of a region that comes with its text. So whatever is told is told by this one.
 
 // All that the page says by itself, as it is usually written.
 const SPEAKING = "[role=status], [role=alert], [aria-live]";
@@ -55,7 +55,8 @@ function tell() {
         last = { text: said, source, at: now };
         news.push(said);
     }
-    // A screen reader asks the window for its message only after it was told of it, when the next one has taken its place.
+    // A screen reader asks the window for its message only after it was told of it, when the next one has taken its
+    // place.
     if (bridge && news.length > 0) bridge.say(news.map(ended).join(" "));
     else news.forEach(sayInPage);
     plan();
@@ -68,8 +69,8 @@ function sayInPage(text: string) {
     setTimeout(() => message.remove(), LIFETIME);
 }
 
-// One for the page, and one for each dialog: nothing outside of a modal dialog is heard, nor a region that has moved into
-// one. What is said stands in a tree of its own, so that whoever searches the page finds each text once.
+// One for the page, and one for each dialog: nothing outside of a modal dialog is heard, nor a region that has moved
+// into one. What is said stands in a tree of its own, so that whoever searches the page finds each text once.
 const regions = new WeakMap<Element, HTMLElement>();
 
 function regionInSight() {

@@ -78,8 +78,8 @@ export const isPlanned = ({ kind, status, script_id: script, session_id: session
 
 type Named = Pick<ContentPiece, "id" | "title" | "kind" | "audience" | "created_at">;
 
-// What tells pieces apart that have the same title and kind: for whom they are, when they were made, and at last the how
-// manieth they are. Nothing for those that are alone.
+// What tells pieces apart that have the same title and kind: for whom they are, when they were made, and at last the
+// how manieth they are. Nothing for those that are alone.
 export function tellTwins(pieces: Named[]): Map<string, string> {
     const notes = new Map<string, string>();
     const more: ((piece: Named, place: number) => string | null)[] = [

@@ -69,8 +69,10 @@ function List({ label, className, items }: { label: string; className: string; i
     const isLookedAt = useRef({ byPointer: false, byFocus: false });
     function look(by: Partial<typeof isLookedAt.current>) {
         Object.assign(isLookedAt.current, by);
-        holdNotices(Object.values(isLookedAt.current).some(Boolean));
+        holdNotices(isLookedAt, Object.values(isLookedAt.current).some(Boolean));
     }
+    // Nor does anything leave the list when it moves, as into a dialog that opens.
+    useEffect(() => () => holdNotices(isLookedAt, false), []);
     // One that goes takes the pointer's leave with it.
     const isEmpty = items.length === 0;
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the last one goes

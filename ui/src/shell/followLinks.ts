@@ -1,7 +1,7 @@
 import { isInWebview } from "../api/connection";
 
-// The program has one window. A link that is followed with Ctrl or the middle button, as if there were others, opens here:
-// left to the window, it would load the whole page anew, without what is being done in it.
+// The program has one window. A link that is followed with Ctrl or the middle button, as if there were others, opens
+// here: left to the window, it would load the whole page anew, without what is being done in it.
 export function followLinksHere() {
     if (!isInWebview) return;
     function follow(event: MouseEvent) {

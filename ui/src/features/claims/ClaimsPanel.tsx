@@ -32,7 +32,7 @@ type Props = {
 // person confirms it.
 export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), open, onOpen }: Props) {
     const claims = useClaims(scope);
-    const proposals = useProposals(scope);
+    const proposals = useProposals(scope, claims.list.data);
     const [shown, setShown] = useKept<"all" | "open">("afirmaciones que se muestran", "all");
     const [dialog, setDialog] = useState<"add" | "propose" | null>(null);
     const [isSearched, setIsSearched] = useState(false);

@@ -51,8 +51,8 @@ export type DeckResources = {
     pictures: Pictures;
     // Those that the project has, whether or not the deck shows them.
     images: DeckImage[];
-    // What isn't here yet may still come, and what couldn't be asked for may be there: until then, nobody can say that it is
-    // missing.
+    // What isn't here yet may still come, and what couldn't be asked for may be there: until then, nobody can say that
+    // it is missing.
     isLoading: boolean;
     error: RpcError | null;
     // After an import, and before it is judged what is there.

@@ -192,7 +192,7 @@ export function Pieces({ project, pieces }: { project: string; pieces: ContentPi
         {
             key: "review",
             title: "Revisión",
-            width: "8.5rem",
+            width: "11.5rem",
             cell: ({ review_status: status }) => <StatusChip status={status} />,
         },
         {

@@ -5,6 +5,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
+import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
 import { comeIntoView, focusNextEntry } from "../../../kit/focus";
@@ -94,7 +95,9 @@ export function Hooks() {
     const decide = useDecisions();
     const place = usePlaceHook();
     const [typed, setTyped] = useKept<string | null>(`tema ${script.id}`, null);
-    const [hooks, setHooks] = useKept<Made<HookScore>[]>(`ganchos ${script.id}`, []);
+    const [hooks, setHooks] = useProposed<Made<HookScore>[]>(`ganchos ${script.id}`, [], (all) =>
+        all.some(({ value }) => value.origin !== "template"),
+    );
     const { said, newest } = useSaid();
     const old = hooks.filter(({ from }) => from !== said);
     const topic = typed ?? script.title;

@@ -4,6 +4,7 @@ import { copyText } from "../../../features/files/copy";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useProposed } from "../../../hooks/useProposed";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
@@ -153,7 +154,9 @@ export function Replies() {
     const { script, flush } = desk;
     const ai = useScriptAi("COMMENT_REPLY", desk);
     const [comment, setComment] = useKept(`comentario recibido ${script.id}`, "");
-    const [answered, setAnswered] = useKept<Answered[]>(`respuestas ${script.id}`, []);
+    const [answered, setAnswered] = useProposed<Answered[]>(`respuestas ${script.id}`, [], (all) =>
+        all.some(({ reply }) => reply.origin !== "template"),
+    );
     const prepare = useAction(async () => {
         await flush();
         const reply = await rpc("editorial.comment_reply", { comment, script_id: script.id });

@@ -1,10 +1,11 @@
 import { useState } from "react";
-import type { SessionOverview } from "../../../api/contracts";
+import type { ClipCandidate, SessionOverview } from "../../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useMethod } from "../../../hooks/useMethod";
+import { useParts } from "../../../hooks/useParts";
 import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
@@ -20,6 +21,8 @@ import { ClipCard } from "./ClipCard";
 import "./clips.css";
 
 type Props = { overview: SessionOverview; player: PlayerControl | null; processing: ProcessingState };
+
+const idsOf = (clips: ClipCandidate[] | undefined) => (clips ?? []).map(({ id }) => id);
 
 type Storing = { run: () => Promise<unknown> };
 
@@ -95,6 +98,7 @@ export function Clips({ overview, player, processing }: Props) {
     const args = { session_id: session.id };
     const clips = useMethod("analysis.candidates", args, { changes: ["clip_candidate"] });
     const sentences = useMethod("analysis.sentences", args, { changes: ["transcript"] });
+    useParts(clips.data, idsOf);
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
     const cuts = stored.data?.filter(({ accepted }) => accepted).map(({ range }) => range) ?? [];
     const [chosen, setChosen] = useState<string[]>([]);

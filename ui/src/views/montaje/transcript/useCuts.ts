@@ -5,11 +5,13 @@ import { notify } from "../../../hooks/notify";
 import { queries } from "../../../hooks/queries";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
+import { useParts } from "../../../hooks/useParts";
 import { count } from "../../../kit/format";
 import { areSure, cutReasons } from "./cutNames";
 import type { useSteps } from "./steps";
 
 const none: CutSuggestion[] = [];
+const idsOf = (cuts: CutSuggestion[]) => cuts.map(({ id }) => id);
 
 // A cut that was forgotten and made again has another id. What was done to it before still finds it.
 const remade = new Map<string, string>();
@@ -32,6 +34,7 @@ export function useCuts(
     const args = { session_id: session.id };
     const stored = useMethod("analysis.cuts", args, { changes: ["cut"] });
     const cuts = stored.data ?? none;
+    useParts(cuts, idsOf);
     const taken = cuts.filter(({ accepted }) => accepted);
 
     // Cuts without which a sentence says something else.

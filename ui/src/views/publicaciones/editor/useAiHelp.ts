@@ -20,8 +20,9 @@ export function useInstruction(id: string) {
 // What is shown by itself, and decided on.
 export type Proposal = Exclude<PublicationAiResult, { type: "HOOKS" }>;
 
-// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile: none takes the
-// place of another. One comes before his eyes by itself only if he hasn't written on: his letters would go into its dialog.
+// What an AI proposes for a publication waits here until the author has decided, wherever he went meanwhile: none takes
+// the place of another. One comes before his eyes by itself only if he hasn't written on: his letters would go into its
+// dialog.
 export function useAiHelp(id: string, flush: () => Promise<void>, written: () => unknown) {
     const status = useAiStatus();
     const [instruction] = useInstruction(id);
