@@ -403,6 +403,19 @@ test("a page that is busy gets the letters before the double click that came aft
     await expect
         .poll(() => desktop.run(() => document.documentElement.dataset.heard))
         .toBe("1234 clic 1 clic 2");
+    // An accent that waits for its letter doesn't hold up the click.
+    await desktop.run(() => {
+        const bridge = (window as unknown as { vellamor: { typed: () => Promise<void> } }).vellamor;
+        const { typed } = bridge;
+        document.body.appendChild(document.createElement("input")).focus();
+        bridge.typed = async () => {
+            await typed();
+            document.documentElement.dataset.typed = "todo";
+        };
+    });
+    await desktop.press("dead_acute");
+    await desktop.doubleClick();
+    await expect.poll(() => desktop.run(() => document.documentElement.dataset.typed)).toBe("todo");
     expect(await desktop.close()).toBe(0);
 });
 

@@ -8,6 +8,7 @@
 //     heard          waits for what the program tells screen readers, and gives all of it since the last time
 //     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
 //     so
+//     double-click   clicks twice in the page's upper left corner, and says so
 //
 // Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
 #include <webkit2/webkit2.h>

@@ -249,7 +249,8 @@ void LiveSession::end_run(std::chrono::milliseconds patience)
     if (end.was_forced)
         record.add_incident(
             IncidentKind::PROCESS_CRASHED, {}, "La grabación no se detenía y hubo que cortarla.",
-            fmt::format("Se ha conservado lo grabado hasta entonces, y {} del último tramo.", end.rescued));
+            end.rescued > 0 ? "Se ha conservado lo grabado hasta entonces."
+                            : "Se ha conservado lo grabado hasta entonces, pero puede faltar el final.");
 }
 
 void LiveSession::set_ready()

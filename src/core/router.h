@@ -50,6 +50,14 @@ private:
     template <class Result, class Arguments>
     void add(std::string name, std::function<Result(AppContext&, const Arguments&)> method);
 
+    // Any other would come back to the first `add` without end.
+    template <class Signature>
+    void add(std::string, std::function<Signature>)
+    {
+        static_assert(std::is_void_v<Signature>,
+                      "a method takes AppContext& and, if it wants any, its arguments as a const reference");
+    }
+
     void insert(std::string name, Method method);
     static void read_arguments(const std::string& name, const Type& type, const Json& args, void* target);
 

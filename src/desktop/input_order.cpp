@@ -32,6 +32,9 @@ bool comes_once_more(const std::deque<GdkEvent*>& events)
 
 void end_typing(WebKitWebView* page)
 {
+    // An accent that waits for its letter would take the key for itself, and the page would wait for it in
+    // vain, now and after each click that follows.
+    webkit_input_method_context_reset(webkit_web_view_get_input_method_context(page));
     GtkWidget* widget = GTK_WIDGET(page);
     GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(widget));
     g_autoptr(GdkEvent) key = gdk_event_new(GDK_KEY_PRESS);
@@ -95,7 +98,10 @@ void InputOrder::hand_on()
         GdkEvent* next = held.front();
         if (has_keys && next->type == GDK_BUTTON_PRESS)
             return wait_for_keys(next);
-        has_keys = has_keys || is_key(next);
+        if (is_key(next)) {
+            has_keys = true;
+            last_key_us = g_get_monotonic_time();
+        }
         is_handing_on = true;
         if (!comes_once_more(held))
             gtk_widget_event(GTK_WIDGET(page), next);

@@ -1,7 +1,6 @@
 #include "domain/sessions/transcripts.h"
 
 #include "core/store/store.h"
-#include "core/text.h"
 #include "domain/spoken/sentences.h"
 #include "domain/time_ranges.h"
 

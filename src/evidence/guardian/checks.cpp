@@ -100,7 +100,7 @@ std::string explanation_of(const SourceRecord& source, std::string_view notice, 
     return fmt::format(
         "Dato comprobable: el registro de la fuente ({}), consultado el {}, incluye el aviso «{}». Afecta a "
         "{} y {}. Vellamor no ha cambiado ninguna pieza: decide tú qué hacer.",
-        fmt::join(providers, ", "), source.last_checked_at.substr(0, 10), notice,
+        fmt::join(providers, ", "), wording::day(source.last_checked_at), notice,
         wording::count(dependants.claims.size(), "afirmación", "afirmaciones"),
         wording::count(dependants.pieces.size(), "pieza", "piezas"));
 }

@@ -55,10 +55,10 @@ void add_seen_in_exports(AppContext& context, ExportClearance& clearance)
             (!shown || shown->is_still_shown(finding)))
             ++(finding.severity == PrivacySeverity::CRITICAL ? critical : others);
     if (critical > 0)
-        clearance.blocking.push_back(
-            fmt::format("En el vídeo exportado se ve {}. Decide cada uno en los avisos del reescaneo: "
-                        "taparlo, decir que no es un dato personal o asumir el riesgo.",
-                        wording::critical_data(critical)));
+        clearance.blocking.push_back(fmt::format(
+            "En el vídeo exportado hay {} a la vista. Decide cada uno en los avisos del reescaneo: "
+            "taparlo, decir que no es un dato personal o asumir el riesgo.",
+            wording::critical_data(critical)));
     if (others > 0)
         clearance.draft_only_reasons.push_back(wording::count(
             others, "aviso del reescaneo del vídeo exportado sin decidir (se resuelve en esta pantalla).",

@@ -1,7 +1,6 @@
 #include "evidence/review/reviewing.h"
 
 #include "core/hash.h"
-#include "core/text.h"
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "domain/sessions/transcripts.h"

@@ -73,8 +73,9 @@ UntrustedSection describe(const LinkedSource& linked)
 
 UntrustedSection describe_screen(const KnownPiece& piece)
 {
-    std::string text = "Texto leído en la pantalla con el OCR del equipo (identificador [visible entre, en "
-                       "segundos] caja x,y,ancho,alto de 0 a 1 «texto»):\n";
+    std::string text =
+        "Texto leído en la pantalla por este equipo, quizá con errores (identificador [visible "
+        "entre, en segundos] caja x,y,ancho,alto de 0 a 1 «texto»):\n";
     for (const ScreenElement& element : piece.screen.elements) {
         const auto start = edge_in_piece(piece.stretches, element.first_seen_ns);
         const auto end = edge_in_piece(piece.stretches, element.last_seen_ns);

@@ -101,8 +101,10 @@ RecordingSession readable_session(AppContext& context, const SessionMedia& media
 
 AppError nothing_readable(const RecordingSession& session)
 {
+    // A disk that was taken out may answer with an error.
+    std::error_code unreadable;
     return AppError(ErrorCode::INTEGRITY, "La sesión no tiene ninguna pista legible.")
-        .with_recovery(std::filesystem::exists(session.root_dir)
+        .with_recovery(std::filesystem::exists(session.root_dir, unreadable)
                            ? "Si tienes una copia de sus archivos, devuélvelos a su carpeta y vuelve a "
                              "procesar la sesión."
                            : "Su carpeta no está en el disco: devuélvela a su sitio, o conecta el disco en "

@@ -413,6 +413,13 @@ TEST(Detector, StopsTextsWithLabelledData)
         })) << text;
 }
 
+// A window that would begin within the first character once kept the search at the same place for ever.
+TEST(Detector, ComesToAnEndWhereverTheTextBegins)
+{
+    for (std::size_t length = 30; length < 50; ++length)
+        EXPECT_FALSE(detect("¿" + std::string(length, 'a') + " nació el 9 de enero del 58?").empty());
+}
+
 TEST(Detector, ReadsAddressesInWhateverOrder)
 {
     const struct {

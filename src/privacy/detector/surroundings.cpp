@@ -44,7 +44,8 @@ std::vector<Match> find_around(std::string_view text, const Pattern& pattern, co
         if (window.size() < marks[mark][0].start)
             window.remove_prefix(std::min(window.find_first_of(" \n"), window.size()));
         const std::size_t start = marks[mark][0].start - window.size();
-        std::size_t end = start;
+        // The first mark is always within reach, though a parted character makes its window wider.
+        std::size_t end = marks[mark][0].start;
         for (; mark < marks.size() && marks[mark][0].start <= end + width_before; ++mark)
             end = marks[mark][0].end + after(text, marks[mark][0].end, width_after).size();
         for (Match& match : pattern.find_all(text.substr(start, end - start))) {
