@@ -49,7 +49,7 @@ test("a piece is cut with the keyboard alone, and every step can be undone", asy
     await expect.poll(seconds).toBe(6);
     await press(page, "Control+z", "Control+z", "Control+z", "Control+s");
     await expect.poll(seconds).toBe(8);
-    expect(await itemsOf("AUDIO")).toHaveLength(1);
+    await expect.poll(() => itemsOf("AUDIO")).toHaveLength(1);
     await press(page, "Control+Shift+z", "Control+Shift+z", "Control+s");
     await expect.poll(seconds).toBe(7);
     await page.close();

@@ -170,14 +170,16 @@ test("a recorded talk is put right and signed, until a word of its script change
     script.scenes[0].blocks[0].text = "Menos sal para casi todos.";
     await backend.call("editorial.script_save", { script });
     await page.getByText("La aprobación anterior ya no es válida", { exact: true }).waitFor();
-    await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
+    // Whoever is that quick after signing may be told of it together with the signature, which is less exact.
+    const reason = page.getByText(/Ha cambiado (el guion del que depende|una dependencia de) la pieza\./);
+    await reason.waitFor();
     await page.getByText("Sin aprobación humana vigente").waitFor();
     await expectAccessible(page);
     // Whoever was elsewhere meanwhile, as at the desk, is told too.
     await page.getByRole("link", { name: "Archivo" }).click();
     await page.getByRole("heading", { name: "Archivo" }).waitFor();
     await page.goBack();
-    await page.getByText("Ha cambiado el guion del que depende la pieza.").waitFor();
+    await reason.waitFor();
     await page.close();
 });
 
