@@ -404,6 +404,8 @@ TEST(Detector, StopsTextsWithLabelledData)
              "Dirección: Calle Mayor 5, 2.º A. Hay que llevar la silla de ruedas antes del lunes.",
              "Domicilio: Calle Mayor 5, 2.º A. Hay que llevarle la silla de ruedas antes del lunes.",
              "NHC 458213, constantes normales, sin fiebre, come bien y quiere irse ya a casa.",
+             "Historia clínica podológica n.º 7314: uña encarnada por segunda vez, se le hace espiculotomía.",
+             "Pcte con nº ficha 2281, caries en la pieza 36, se le da presupuesto y se lo piensa en casa.",
              "Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
              "favor.",
              "El curso de verano tiene diez plazas; el DNI del profesor es 12345678Z y no cambia.",

@@ -88,6 +88,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | (?:n[uú]mero|n[uú]m\.?|nro\.?)\s+(?:de\s+)?historia(?:\s+cl[ií]nica)?
             | historia\s+cl[ií]nica(?:\s+(?:n\.?[ºo°]?|n[uú]mero))?
+            | historia\s+cl[ií]nica \s+ \p{L}++ \s+ (?: n\.?[ºo°]\.? | n[uú]mero )
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
@@ -98,7 +99,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | H\.?C\.? \s+ (?: en\s+papel | f[ií]sica | antigua )
             | (?: ficha | expediente | carpeta | historial ) \s+ (?: cl[ií]nic[oa] | m[eé]dic[oa] )
             | exp\. (?: \s* cl[ií]nico )?
-            | n\.?[ºo°]\.? \s* de \s+ (?: ficha | registro | cuenta )
+            | n\.?[ºo°]\.? \s* (?: de \s+ (?: ficha | registro | cuenta ) | ficha )
             | (?:id|n\.?[ºo°]|n[uú]mero)\s+(?:de(?:l)?\s+)?paciente
             | MRN
             | medical\s+record(?:\s+(?:number|no\.?|\#))?
