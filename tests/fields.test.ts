@@ -228,7 +228,7 @@ test("a deck that is cancelled while it is made doesn't stay", async () => {
     answer();
     await expect.poll(decks).toBe(before);
     expect(new URL(page.url()).search).toBe("");
-    await page.unroute("**/rpc/**");
+    await page.unrouteAll({ behavior: "wait" });
 });
 
 test("another try sends what stands in the field by then", async () => {

@@ -331,7 +331,7 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     await start.press("Enter");
     await dialog.getByText("hay 1 archivo de una exportación incompleta").waitFor();
     await expectAccessible(page);
-    await page.unroute("**/rpc/**");
+    await page.unrouteAll({ behavior: "wait" });
     await press("Escape");
     await dialog.waitFor({ state: "detached" });
 
@@ -350,6 +350,7 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
 
     // A source that the library no longer has is no failure: the deck may leave without it.
     await press("Escape");
+    await dialog.waitFor({ state: "detached" });
     const deck = await backend.call("slides.deck_get", { id });
     const [{ content }] = deck.slides[0].elements;
     deck.slides[0].elements[0].content = {
@@ -359,6 +360,7 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
         source_id: "perdida",
     };
     await backend.call("slides.deck_save", { deck });
+    await page.getByRole("main").getByText("Cita", { exact: true }).first().waitFor();
     await button("Exportar").press("Enter");
     await dialog.getByText("Se cita una fuente que ya no está en tu biblioteca").waitFor();
     await start.waitFor();
