@@ -61,6 +61,11 @@ const forms: Record<string, () => Promise<unknown>> = {
     "/ajustes?seccion=proveedores": () => press("Añadir proveedor"),
     "/marca": () => press(/Color/),
     "/plato": async () => {},
+    "/plato, región": async () => {
+        await page.getByLabel(/^Pantalla/).selectOption({ index: 1 });
+        await page.getByLabel("Grabar solo una región").click();
+        await page.getByRole("textbox", { name: "Ancho" }).waitFor();
+    },
     "/laminas": async () => {
         await press("Nuevo mazo");
         await page.getByLabel("Formato").selectOption("Otra relación de aspecto…");
