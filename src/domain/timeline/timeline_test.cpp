@@ -48,6 +48,14 @@ Keys one_key(double value)
     return {{0, value, Easing::LINEAR}};
 }
 
+std::vector<Word> read_words(const Json& words)
+{
+    std::vector<Word> read;
+    for (const Json& word : words.as_array())
+        read.push_back({from_value<std::string>(word.at(0)), ns(word.at(1)), ns(word.at(2)), {}});
+    return read;
+}
+
 EditDecisionList read_list(const Json& tracks)
 {
     EditDecisionList edl;
@@ -68,6 +76,14 @@ EditDecisionList read_list(const Json& tracks)
                                                 .w = one_key(0.1),
                                                 .h = one_key(0.1),
                                                 .needs_manual_review = item.as_array().size() > 4}));
+            } else if (item.at(0) == "SUBTITLE") {
+                const auto& members = item.as_array();
+                SubtitleItem subtitle = {.text = from_value<std::string>(members[3])};
+                if (members.size() == 5)
+                    subtitle.heard = read_words(members[4]);
+                if (members.size() == 6)
+                    subtitle.needs_manual_review = true;
+                track.items.push_back(new_item(timeline, std::move(subtitle)));
             } else {
                 track.items.push_back(new_item(timeline, TitleItem{}));
             }
@@ -90,6 +106,11 @@ void expect_list(const EditDecisionList& list, const EditDecisionList& expected)
             EXPECT_EQ(to_json(item.timeline), to_json(wanted.timeline));
             if (const auto* media = std::get_if<MediaItem>(&item.kind)) {
                 EXPECT_EQ(to_json(media->source), to_json(std::get<MediaItem>(wanted.kind).source));
+            }
+            if (const auto* subtitle = std::get_if<SubtitleItem>(&item.kind)) {
+                const auto& wanted_subtitle = std::get<SubtitleItem>(wanted.kind);
+                EXPECT_EQ(subtitle->text, wanted_subtitle.text);
+                EXPECT_EQ(subtitle->needs_manual_review, wanted_subtitle.needs_manual_review);
             }
             if (const auto* mask = std::get_if<MaskItem>(&item.kind)) {
                 const auto& wanted_mask = std::get<MaskItem>(wanted.kind);
