@@ -256,7 +256,9 @@ std::vector<PieceBehind> pieces_behind(AppContext& context, const PiecesBehindAr
         return subtitle_script::author_style(transaction).visual.subtitle_style;
     });
     std::vector<PieceBehind> found;
-    for (const ContentPiece& piece : store::list_by<ContentPiece>(context, "session_id", args.session_id)) {
+    auto pieces = store::list_by<ContentPiece>(context, "session_id", args.session_id);
+    std::ranges::stable_sort(pieces, {}, &ContentPiece::created_at);
+    for (const ContentPiece& piece : pieces) {
         auto edl = piece.edl_id ? find_list(context, *piece.edl_id) : std::nullopt;
         if (!edl)
             continue;

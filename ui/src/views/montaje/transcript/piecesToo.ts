@@ -29,6 +29,7 @@ function offerOf(pieces: PieceBehind[], cut: string[]) {
     const verb = isWrong && isWhole ? "Cambiarlo" : isWrong ? "Corregirlo" : "Quitarlo";
     const place = isOne ? "la pieza" : "las piezas";
     return {
+        title: isWrong ? "Texto corregido" : "Cortado",
         body: `${titlesOf(pieces)} ${says.join(" y ")}.`,
         label: `${verb} también ${isWrong ? "en" : "de"} ${place}`,
     };
@@ -60,16 +61,18 @@ function makePiecesToo(session: string) {
             );
         const kept = pieces.flatMap(({ by_hand }) => by_hand);
         const stays = kept.length > 0 ? ` Queda como lo escribiste a mano: ${quoted(kept)}.` : "";
-        notify.ok(
-            pieces.length > 1 ? "Cambiado también en las piezas" : "Cambiado también en la pieza",
-            `${titlesOf(pieces)}.${stays}`,
-            { label: "Ver", run: () => lookAt(pieces[0].piece_id) },
+        notices.push(
+            notify.ok(
+                pieces.length > 1 ? "Cambiado también en las piezas" : "Cambiado también en la pieza",
+                `${titlesOf(pieces)}.${stays}`,
+                { label: "Ver", run: () => lookAt(pieces[0].piece_id) },
+            ),
         );
     }
 
     function offer(pieces: PieceBehind[], changes: TextChanges, lookAt: LookAt) {
         if (pieces.length === 0) return;
-        const { body, label } = offerOf(pieces, [...new Set(cuts.map(({ what }) => what))]);
+        const { title, body, label } = offerOf(pieces, [...new Set(cuts.map(({ what }) => what))]);
         const run = () => void change(pieces, changes, lookAt).catch((failure) => notify.error(failure));
         const isSigned = pieces[0].is_signed;
         notices.push(
@@ -78,7 +81,7 @@ function makePiecesToo(session: string) {
                       label,
                       run,
                   })
-                : notify.ok("Texto cambiado", body, { label, run }),
+                : notify.ok(title, body, { label, run }),
         );
     }
 
