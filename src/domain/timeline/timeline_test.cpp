@@ -1,5 +1,6 @@
 #include "core/files.h"
 #include "core/json.h"
+#include "core/text.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/crossfades.h"
 #include "domain/timeline/edits.h"
@@ -48,11 +49,21 @@ Keys one_key(double value)
     return {{0, value, Easing::LINEAR}};
 }
 
-std::vector<Word> read_words(const Json& words)
+// "Hola@0-500 Ana@500-900".
+std::vector<Word> read_words(const std::string& heard)
 {
     std::vector<Word> read;
-    for (const Json& word : words.as_array())
-        read.push_back({from_value<std::string>(word.at(0)), ns(word.at(1)), ns(word.at(2)), {}});
+    for (const std::string_view word : text::split_white_space(heard)) {
+        const std::size_t start = word.find('@') + 1;
+        const std::size_t end = word.find('-', start) + 1;
+        const auto time = [&](std::string_view digits) {
+            return text::to_number<std::int64_t>(digits).value() * 1'000'000;
+        };
+        read.push_back({std::string(word.substr(0, start - 1)),
+                        time(word.substr(start, end - 1 - start)),
+                        time(word.substr(end)),
+                        {}});
+    }
     return read;
 }
 
@@ -80,7 +91,7 @@ EditDecisionList read_list(const Json& tracks)
                 const auto& members = item.as_array();
                 SubtitleItem subtitle = {.text = from_value<std::string>(members[3])};
                 if (members.size() == 5)
-                    subtitle.heard = read_words(members[4]);
+                    subtitle.heard = read_words(from_value<std::string>(members[4]));
                 if (members.size() == 6)
                     subtitle.needs_manual_review = true;
                 track.items.push_back(new_item(timeline, std::move(subtitle)));

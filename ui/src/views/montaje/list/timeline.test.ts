@@ -20,14 +20,7 @@ import { maskBox, regionBox, transitionWindows, zoomWindow } from "./windows";
 
 type Key = [number, number, Keyframe["easing"]?];
 type Case = [type: string, start: number, end: number, content?: number | Key[], review?: string];
-type SubtitleCase = [
-    type: string,
-    start: number,
-    end: number,
-    text: string,
-    heard?: [string, number, number][],
-    review?: string,
-];
+type SubtitleCase = [type: string, start: number, end: number, text: string, heard?: string, review?: string];
 type Tracks = Record<string, Case[]>;
 
 const ns = (milliseconds: number) => milliseconds * 1e6;
@@ -60,14 +53,13 @@ function readKind([type, start, end, content, review]: Case): EdlItemKind {
     return { type: "TITLE", text: "", style: "", subtitle: null };
 }
 
+// What was heard is written "Hola@0-500 Ana@500-900".
 function readSubtitle([, , , text, heard, review]: SubtitleCase): EdlItemKind {
     if (review) return { type: "SUBTITLE", text, needs_manual_review: true };
-    const words = heard?.map(([text, start, end]) => ({
-        text,
-        start_ns: ns(start),
-        end_ns: ns(end),
-        confidence: null,
-    }));
+    const words = heard?.split(" ").map((word) => {
+        const [said, start, end] = word.split(/[@-]/);
+        return { text: said, start_ns: ns(Number(start)), end_ns: ns(Number(end)), confidence: null };
+    });
     return { type: "SUBTITLE", text, ...(words && { heard: words }) };
 }
 
