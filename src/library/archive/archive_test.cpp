@@ -375,7 +375,8 @@ TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
         ErrorCode::INVALID_INPUT);
     const Json purged =
         call("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"BORRAR ORIGINALES"}})", names));
-    EXPECT_EQ(purged.at("files_removed"), 1);
+    // The folder's mark too.
+    EXPECT_EQ(purged.at("files_removed"), 2);
     EXPECT_FALSE(std::filesystem::exists(project.root_dir));
     for (const char* table : {"recording_sessions", "transcripts", "content_pieces", "claims", "search_index",
                               "entity_history", "projects"})
@@ -457,7 +458,7 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     EXPECT_EQ(missing.at(0).at("title"), "Toma: falta 1 de 2 archivos de la pista Cam");
 
     write_file_atomic(after / "proxies" / "originales" / "b", "1");
-    EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 4);
+    EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 3);
     EXPECT_EQ(to_json(call("library.cleanup_run")),
               R"({"files_removed":1,"bytes_freed":3,"originals_touched":0})");
 }
