@@ -74,9 +74,10 @@ static std::string members_in(const MediaItem& item)
                    session_id, track_id, source, crop, placement, shape, gain_db, muted);
 }
 
+// What it shows, not what the program knows of it.
 static std::string members_in(const SubtitleItem& item)
 {
-    const auto& [text] = item;
+    const auto& [text, heard, needs_manual_review] = item;
     return members({"text"}, text);
 }
 
