@@ -96,11 +96,16 @@ export class Desktop {
         this.order("choose", path);
     }
 
+    // Waits for the dialog that opens next, and cancels it.
+    async cancelDialog() {
+        this.order("cancel");
+        await this.answer();
+    }
+
     // Tries to close the window, and then stays because of the question that this raises.
     async closeAndStay() {
         this.order("close");
-        this.order("cancel");
-        await this.answer();
+        await this.cancelDialog();
     }
 
     // The exit code, once the program has closed its window and ended.
