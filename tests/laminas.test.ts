@@ -237,6 +237,8 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
     await button("Exportar").press("Enter");
     await dialog.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
     expect(await final.isDisabled()).toBe(true);
+    // An Enter that follows too quickly decides nothing.
+    await page.waitForTimeout(400);
     await expectAccessible(page);
     expect(await leave("Exportar borrador")).toContain("01 Portada-BORRADOR.png");
 
