@@ -85,6 +85,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // At this place of the page.
+    async click(x: number, y: number) {
+        this.order("click", `${x} ${y}`);
+        await this.answer();
+    }
+
     // What a screen reader was told since the last time. Waits until there is something.
     async heard() {
         this.order("heard");
