@@ -109,6 +109,11 @@ export class Desktop {
         await this.answer();
     }
 
+    // Whatever it still has to save or to ask.
+    stop() {
+        this.process.kill("SIGKILL");
+    }
+
     // The exit code, once the program has closed its window and ended.
     async close() {
         this.order("close");

@@ -23,9 +23,11 @@ const nameOf = (control: Element | null) => control?.ariaLabel || textOf(control
 
 const noPointer = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
 
+const noKey = { name: "", at: Number.NEGATIVE_INFINITY, control: null as Element | null, said: "" };
+
 export const last = {
     // The key, when it was pressed, and the control that had the focus, with what that said.
-    key: { name: "", at: Number.NEGATIVE_INFINITY, control: null as Element | null, said: "" },
+    key: noKey,
     pointer: noPointer,
     // Has the focus, or had it until it went or was disabled.
     focused: null as Element | null,
@@ -63,7 +65,7 @@ export function spareSecondEnter(opener: Element | null) {
 function spareTurned() {
     const { control, said, name } = last.key;
     if (control?.isConnected && isPress(name) && isDeciding(control) && nameOf(control) !== said) {
-        last.key.said = nameOf(control);
+        last.key = { ...last.key, said: nameOf(control) };
         spare(control);
     }
 }
@@ -178,6 +180,9 @@ export function guardPresses() {
     for (const type of ["keyup", "pointerup"])
         window.addEventListener(type, () => (way = undefined), { capture: true });
     window.addEventListener("keydown", guardKeys, { capture: true });
+    // Whoever has written or clicked since then means the next key as it is.
+    for (const type of ["input", "pointerdown"])
+        window.addEventListener(type, () => (last.key = noKey), { capture: true, passive: true });
     const turning = { subtree: true, childList: true, characterData: true };
     new MutationObserver(spareTurned).observe(document.body, turning);
     guardDoubleClicks();
