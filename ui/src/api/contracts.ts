@@ -887,6 +887,11 @@ export type ClaimUpdateArgs = {
     patch: ClaimPatch;
 };
 
+export type ClaimsToFind = {
+    count: number;
+    approved: PieceName[];
+};
+
 export type CleanupArgs = {
     project_id?: string | null;
     include_cache?: boolean;
@@ -5919,6 +5924,7 @@ export type Methods = {
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
