@@ -85,6 +85,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // At this place of the page.
+    async click(x: number, y: number) {
+        this.order("click", `${x} ${y}`);
+        await this.answer();
+    }
+
     // What a screen reader was told since the last time. Waits until there is something.
     async heard() {
         this.order("heard");
@@ -106,6 +112,11 @@ export class Desktop {
     async closeAndStay() {
         this.order("close");
         await this.cancelDialog();
+    }
+
+    // Whatever it still has to save or to ask.
+    stop() {
+        this.process.kill("SIGKILL");
     }
 
     // The exit code, once the program has closed its window and ended.

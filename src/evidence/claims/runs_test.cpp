@@ -36,11 +36,13 @@ public:
     {
         DeckText deck = {.deck_id = "d"};
         for (const std::string& text : texts)
-            deck.elements.push_back({.slide_id = "l",
-                                     .slide_number = 1,
-                                     .element_id = "e",
-                                     .text = text,
-                                     .source_ids = source_ids});
+            deck.leaving.texts.push_back({.part = LeavingPart::SLIDE,
+                                          .text = text,
+                                          .id = "e",
+                                          .slide_id = "l",
+                                          .slide_number = 1,
+                                          .source_ids = source_ids,
+                                          .is_statement = true});
         decks = {deck};
     }
 

@@ -1311,6 +1311,12 @@ export type DeckSaveArgs = {
     summary?: string | null;
 };
 
+export type DeckSearch = {
+    is_missing: boolean;
+    critical_pending: number;
+    unread_pictures: number;
+};
+
 export type DeckSummary = {
     id: string;
     project_id: string;
@@ -2131,14 +2137,17 @@ export type FigureFit = "CONTAIN" | "COVER";
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
-    | { type: "TRANSCRIPT" } & TranscriptLocation;
+    | { type: "TRANSCRIPT" } & TranscriptLocation
+    | { type: "PICTURE" } & PictureLocation;
 
 export type FindingPlace = {
     finding_id: string;
     part: LeavingPart;
     name: string;
     id: string;
+    slide_id: string | null;
     at_ns: number;
+    is_picture: boolean;
 };
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
@@ -2738,7 +2747,7 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
-export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -3277,6 +3286,11 @@ export type PendingAiRequest = {
 
 export type PickFileArgs = {
     extensions?: string[];
+};
+
+export type PictureLocation = {
+    path: string;
+    rect: NormRect;
 };
 
 export type PieceArg = {
@@ -4161,6 +4175,7 @@ export type ReferencesExportResult = {
     text: string;
     count: number;
     missing: string[];
+    undecided: string[];
 };
 
 export type RegionHighlightItem = {
@@ -6109,7 +6124,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
-    "slides.deck_search": { args: IdArg; result: boolean };
+    "slides.deck_search": { args: IdArg; result: DeckSearch };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };
@@ -6117,6 +6132,7 @@ export type Methods = {
     "slides.export_file_commit": { args: UploadCommitArgs; result: DeckExportFile };
     "slides.export_finish": { args: ExportFinishArgs; result: ExportFinishResult };
     "slides.exports": { args: IdArg; result: DeckExportFile[] };
+    "slides.finding_places": { args: IdArg; result: FindingPlace[] };
     "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
     "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
     "slides.images": { args: ProjectIdArg; result: DeckImage[] };

@@ -112,6 +112,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
         return (
             <>
                 <Button
+                    decides
                     key="stop"
                     variant="rec"
                     icon="stop"
@@ -122,6 +123,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                     Detener
                 </Button>
                 <Button
+                    decides
                     key="pause"
                     icon={state === "PAUSED" ? "play" : "pause"}
                     busy={recording.pause.busy}
