@@ -887,6 +887,11 @@ export type ClaimUpdateArgs = {
     patch: ClaimPatch;
 };
 
+export type ClaimsToFind = {
+    count: number;
+    approved: PieceName[];
+};
+
 export type CleanupArgs = {
     project_id?: string | null;
     include_cache?: boolean;
@@ -1304,6 +1309,12 @@ export type DeckSaveArgs = {
     deck: DeckInput;
     snapshot?: boolean;
     summary?: string | null;
+};
+
+export type DeckSearch = {
+    is_missing: boolean;
+    critical_pending: number;
+    unread_pictures: number;
 };
 
 export type DeckSummary = {
@@ -2126,14 +2137,17 @@ export type FigureFit = "CONTAIN" | "COVER";
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
-    | { type: "TRANSCRIPT" } & TranscriptLocation;
+    | { type: "TRANSCRIPT" } & TranscriptLocation
+    | { type: "PICTURE" } & PictureLocation;
 
 export type FindingPlace = {
     finding_id: string;
     part: LeavingPart;
     name: string;
     id: string;
+    slide_id: string | null;
     at_ns: number;
+    is_picture: boolean;
 };
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
@@ -2733,7 +2747,7 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
-export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -3272,6 +3286,11 @@ export type PendingAiRequest = {
 
 export type PickFileArgs = {
     extensions?: string[];
+};
+
+export type PictureLocation = {
+    path: string;
+    rect: NormRect;
 };
 
 export type PieceArg = {
@@ -4156,6 +4175,7 @@ export type ReferencesExportResult = {
     text: string;
     count: number;
     missing: string[];
+    undecided: string[];
 };
 
 export type RegionHighlightItem = {
@@ -5919,6 +5939,7 @@ export type Methods = {
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
@@ -6103,7 +6124,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
-    "slides.deck_search": { args: IdArg; result: boolean };
+    "slides.deck_search": { args: IdArg; result: DeckSearch };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };
@@ -6111,6 +6132,7 @@ export type Methods = {
     "slides.export_file_commit": { args: UploadCommitArgs; result: DeckExportFile };
     "slides.export_finish": { args: ExportFinishArgs; result: ExportFinishResult };
     "slides.exports": { args: IdArg; result: DeckExportFile[] };
+    "slides.finding_places": { args: IdArg; result: FindingPlace[] };
     "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
     "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
     "slides.images": { args: ProjectIdArg; result: DeckImage[] };
