@@ -204,6 +204,7 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
 {
     CleanupPreview preview;
     const auto kept = only_in_copies(context);
+    // Of the others there is nothing to keep.
     const auto note_kept = [&](const std::filesystem::path& folder) {
         for (const auto& [id, title] : kept)
             if (is_folder(folder / id))
@@ -211,9 +212,11 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
     };
     note_kept(context.paths.cache_dir / "sesiones");
     for (const Project& project : projects_in_scope(context, args.project_id))
-        if (const auto proxies = proxies_of(context, project))
+        if (const auto proxies = proxies_of(context, project)) {
+            note_kept(*proxies);
             if (const FolderUsage usage = measure_disposable(*proxies, kept); usage.files > 0)
                 preview.items.push_back({project.id, project.name, usage.files, usage.bytes});
+        }
     const FolderUsage cached = measure_disposable(context.paths.cache_dir, kept);
     preview.cache_files = cached.files;
     preview.cache_bytes = cached.bytes;

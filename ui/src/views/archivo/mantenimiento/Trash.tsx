@@ -58,15 +58,13 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             />
             {contents && <p>Con él se van {contents}.</p>}
             {staying && (
-                <p>
-                    Se conservan {staying} que usan piezas de otros proyectos: pasan a esos proyectos.
-                </p>
+                <p>Se conservan {staying} que usan piezas de otros proyectos: pasan a esos proyectos.</p>
             )}
             {used.films.length > 0 && (
                 <div>
                     <p>
-                        Estas piezas de otros proyectos están hechas con sus grabaciones, y no se podrán volver a
-                        ver ni exportar:
+                        Estas piezas de otros proyectos están hechas con sus grabaciones, y no se podrán
+                        volver a ver ni exportar:
                     </p>
                     <ul className="archive-broken">
                         {used.films.map((title) => (
