@@ -90,6 +90,8 @@ export function applyEvent({ type, payload }: AppEvent) {
         }
         case "CAPTURE_INCIDENT":
             return tellIncident(payload);
+        case "NOTICE":
+            return void notify[payload.level === "info" ? "info" : "warn"](payload.message);
         case "CONNECTIVITY_CHANGED":
             return shellStore.setState({ offlineMode: !payload.online });
     }
