@@ -38,7 +38,9 @@ export type CheckId = keyof typeof checks;
 
 // What the detector of patient data said of the texts.
 export type PrivacyResult =
-    { status: "ok"; critical: number; others: number } | { status: "unavailable" } | { status: "not_run" };
+    | { status: "ok"; critical: number; others: number; unreadPictures: number }
+    | { status: "unavailable" }
+    | { status: "not_run" };
 
 export type PreflightItem = DeckPlace & {
     check: CheckId;
@@ -378,8 +380,14 @@ function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideRe
 
 function ofPrivacy(privacy: PrivacyResult) {
     if (privacy.status !== "ok") return [];
-    const { critical, others } = privacy;
+    const { critical, others, unreadPictures } = privacy;
     return [
+        unreadPictures > 0 &&
+            warning(
+                "privacy",
+                `${count(unreadPictures, "imagen que no se ha leído", "imágenes que no se han leído")} en busca de datos personales.`,
+                "Revísalas tú. Para que Vellamor lea el texto de las imágenes hace falta Tesseract (Ajustes › Diagnóstico), y que no haya una grabación en curso.",
+            ),
         critical > 0 &&
             error(
                 "privacy",
