@@ -7,12 +7,11 @@ import { comeIntoView } from "../kit/focus";
 import { say } from "../kit/say";
 import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
-import { notify } from "./notify";
+import { currentPlace, notify } from "./notify";
 import { useAction } from "./useAction";
 import { hasUndecided } from "./useProposed";
 import { whileWanted } from "./whileWanted";
 
-const currentPlace = () => window.location.pathname + window.location.search;
 const currentView = () => window.location.pathname.split("/")[1];
 
 type Request = { stop: AbortController; isSent: boolean };
@@ -59,7 +58,6 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const [view] = useState(currentView);
     const key = `${view} ${name}`;
     const asked = useAsked((all) => all[key]);
-    const takeBack = useRef(() => {});
     const shownIn = useRef<HTMLElement>(null);
     const answers = useCallback((element: HTMLElement | null) => {
         shownIn.current = element;
@@ -88,7 +86,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
 
     // Once it stands there.
     function bringIntoView() {
-        say("Ha llegado la respuesta de la IA.");
+        say("Ha llegado la respuesta de la IA", key);
         requestAnimationFrame(() =>
             requestAnimationFrame(() => {
                 const place = shownIn.current;
@@ -138,6 +136,8 @@ export function useAiRequest<Args extends unknown[], Answer>(
     return {
         busy: action.busy || asked !== undefined,
         answers,
+        // Once its cause is gone.
+        forgetFailure: () => notify.over(key),
         cancel: () => useAsked.getState()[key]?.stop.abort(),
         async run(...args: Args): Promise<Answer | undefined> {
             if (useAsked.getState()[key]) return undefined;
@@ -150,13 +150,13 @@ export function useAiRequest<Args extends unknown[], Answer>(
                     // Whoever cancels can ask anew at once, however long the text takes to prepare.
                     answer = await whileWanted(request.stop.signal, ask(request, args));
                 } catch (failure) {
-                    takeBack.current = notify.error(failure);
+                    notify.error(failure, { place, about: key });
                 } finally {
                     useAsked.setState({ [key]: undefined });
                 }
             });
             if (answer === undefined) return undefined;
-            takeBack.current();
+            notify.over(key);
             if (shown.get(key)) bringIntoView();
             else tellWhereItWaits(place);
             return answer;

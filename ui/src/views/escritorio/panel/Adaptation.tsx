@@ -165,6 +165,7 @@ function Proposal({ heading, proposal, isOld, disabled, onClose }: ProposalProps
                 onCopy={() => decide({ accepted: true, type: "adaptation", before: text })}
             />
             <Button
+                decides
                 size="sm"
                 variant="ghost"
                 onClick={() => {
