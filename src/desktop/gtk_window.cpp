@@ -1,6 +1,7 @@
 // The window on desktops with GTK.
 #include "desktop/window.h"
 
+#include "core/process/tools.h"
 #include "desktop/input_order.h"
 #include "page/page.h"
 
@@ -271,6 +272,14 @@ gboolean trim_context_menu(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, W
     return webkit_context_menu_get_n_items(menu) == 0;
 }
 
+// Beside the program in its build folder, and where it was installed.
+void add_page_helper(WebKitWebContext* context, gpointer)
+{
+    for (const auto& folder : {program_folder(), program_folder().parent_path()})
+        if (const auto helpers = folder / "lib/vellamor"; std::filesystem::is_directory(helpers))
+            return webkit_web_context_set_web_extensions_directory(context, helpers.c_str());
+}
+
 using Chosen = std::optional<std::filesystem::path>;
 
 void answer_choice(GtkNativeDialog* dialog, int response, std::promise<Chosen>* answer)
@@ -316,6 +325,8 @@ struct Window::Parts {
     // Whether the page has got so far as to ask for something.
     bool page_works = false;
     bool waits_for_consent = false;
+    // Asked while the page doesn't answer.
+    GtkWidget* patience_question = nullptr;
     std::vector<guint> signals;
     // For which the window was made to fit.
     std::optional<Size> area;
@@ -342,6 +353,9 @@ struct Window::Parts {
     static gboolean say(WebKitUserContentManager*, JSCValue* text, WebKitScriptMessageReply* reply,
                         Parts* parts);
     static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
+    static void note_answers(WebKitWebView* view, GParamSpec*, Parts* parts);
+    void look_again(guint seconds);
+    void ask_for_patience();
 };
 
 Window::Parts::Parts()
@@ -380,9 +394,14 @@ WebKitWebContext* Window::Parts::open_web_context()
 {
     WebKitWebContext* context = webkit_web_context_new_ephemeral();
     reach_this_machine_only(context);
+    g_signal_connect(context, "initialize-web-extensions", G_CALLBACK(add_page_helper), nullptr);
     webkit_web_context_register_uri_scheme(context, SCHEME, serve_page, nullptr, nullptr);
     webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context),
                                                           SCHEME);
+    // Whatever language the desktop speaks.
+    constexpr const char* WRITTEN_IN[] = {"es_ES", nullptr};
+    webkit_web_context_set_spell_checking_languages(context, WRITTEN_IN);
+    webkit_web_context_set_spell_checking_enabled(context, TRUE);
     return context;
 }
 
@@ -416,6 +435,7 @@ void Window::Parts::make_view()
     g_signal_connect(view, "context-menu", G_CALLBACK(trim_context_menu), nullptr);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
+    g_signal_connect(view, "notify::is-web-process-responsive", G_CALLBACK(note_answers), this);
     webkit_web_view_load_uri(view, PAGE_ADDRESS);
 }
 
@@ -596,6 +616,53 @@ void Window::Parts::restart_page(WebKitWebView* view, WebKitWebProcessTerminatio
     spdlog::error("la interfaz ha dejado de funcionar (motivo {})", static_cast<int>(reason));
     if (std::exchange(parts->page_works, false))
         webkit_web_view_load_uri(view, PAGE_ADDRESS);
+}
+
+// The engine says so when a key or a click has had no answer for three seconds.
+void Window::Parts::note_answers(WebKitWebView* view, GParamSpec*, Parts* parts)
+{
+    constexpr guint MORE_PATIENCE_S = 5;
+    if (!webkit_web_view_get_is_web_process_responsive(view))
+        parts->look_again(MORE_PATIENCE_S);
+    else if (parts->patience_question)
+        gtk_dialog_response(GTK_DIALOG(parts->patience_question), GTK_RESPONSE_CANCEL);
+}
+
+void Window::Parts::look_again(guint seconds)
+{
+    const auto look = [](gpointer data) -> gboolean {
+        auto* parts = static_cast<Parts*>(data);
+        if (!webkit_web_view_get_is_web_process_responsive(parts->view))
+            parts->ask_for_patience();
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add_seconds(seconds, look, this);
+}
+
+void Window::Parts::ask_for_patience()
+{
+    if (patience_question)
+        return;
+    spdlog::error("la interfaz no responde");
+    patience_question = gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING,
+                                               GTK_BUTTONS_NONE, "Vellamor no responde.");
+    gtk_message_dialog_format_secondary_text(
+        GTK_MESSAGE_DIALOG(patience_question),
+        "Puedes esperar un poco más o abrir de nuevo la ventana. Lo guardado sigue en su sitio y una "
+        "grabación en marcha continúa; solo se perdería lo último que hayas escrito.");
+    gtk_dialog_add_buttons(GTK_DIALOG(patience_question), "_Esperar", GTK_RESPONSE_CANCEL, "_Abrir de nuevo",
+                           GTK_RESPONSE_ACCEPT, nullptr);
+    const auto take_answer = +[](GtkWidget* question, int response, Parts* parts) {
+        gtk_widget_destroy(question);
+        parts->patience_question = nullptr;
+        constexpr guint BETWEEN_QUESTIONS_S = 30;
+        if (response != GTK_RESPONSE_ACCEPT)
+            return parts->look_again(BETWEEN_QUESTIONS_S);
+        parts->page_works = true;
+        webkit_web_view_terminate_web_process(parts->view);
+    };
+    g_signal_connect(patience_question, "response", G_CALLBACK(take_answer), this);
+    gtk_widget_show(patience_question);
 }
 
 Window::Window() : parts(std::make_unique<Parts>()) {}
