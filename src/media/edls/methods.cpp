@@ -43,7 +43,7 @@ EditDecisionList add_subtitles(AppContext& context, const EdlIdArg& args)
 void register_edl_methods(AppContext& context, Router& router)
 {
     using namespace std::chrono_literals;
-    context.repeat(0s, 1h, look_at_all_films);
+    context.repeat(5s, 1h, look_at_all_films);
     router.add("media.edl_create", create_list);
     router.add("media.edl_get", [](AppContext& context, const EdlIdArg& args) {
         return store::get<EditDecisionList>(context, args.edl_id);

@@ -11,6 +11,7 @@
 #include "domain/timeline/reading.h"
 #include "media/component.h"
 #include "media/render/render.h"
+#include "media/sessions/turned_film_fixture.h"
 
 #include <ranges>
 
@@ -296,19 +297,6 @@ TEST_F(Render, WhatAMaskHidesIsSeenInNoFormat)
     EditDecisionList bare = edl;
     bare.tracks[2].hidden = true;
     EXPECT_GT(brightest(bare, 64, 36), 200);
-}
-
-// How telephones write that a film was taken upside down, or seen in a mirror.
-void turn(const std::filesystem::path& film, const std::array<std::int32_t, 4>& matrix)
-{
-    constexpr std::size_t BEFORE_MATRIX = 44;
-    std::string bytes = read_file(film);
-    std::size_t place = bytes.find("tkhd") + BEFORE_MATRIX;
-    const auto [a, b, c, d] = matrix;
-    for (const std::int32_t value : {a << 16, b << 16, 0, c << 16, d << 16})
-        for (int shift = 24; shift >= 0; shift -= 8)
-            bytes[place++] = static_cast<char>(value >> shift);
-    write_file_atomic(film, bytes);
 }
 
 // Of four bright corners, masks hide one at the top and one at the bottom.

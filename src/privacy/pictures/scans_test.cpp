@@ -174,4 +174,30 @@ TEST_F(Scans, SetAsideOnlyTitlesWhoseDataIsKnown)
     EXPECT_EQ(review().pending, 1);
 }
 
+// What is read on a wristband tells whose the rest of it is.
+TEST_F(Scans, HideAPhotographedLabelWhole)
+{
+    const auto file = context.paths.exports_dir / "pulsera.mp4";
+    std::filesystem::create_directories(file.parent_path());
+    const auto line = [](int y, std::string_view words) {
+        return fmt::format(",drawtext=font='DejaVu Sans':fontsize=22:x=440:y={}:text='{}'", y, words);
+    };
+    run_ffmpeg({.arguments = {"-f", "lavfi", "-i", "color=0x8a6a50:s=1280x720:r=5:d=1", "-vf",
+                              "drawbox=x=400:y=300:w=420:h=130:color=0xf0f0ea:t=fill" +
+                                  line(312, "Paciente Teresa Molina Sanz") + line(350, "NHC 458213") +
+                                  line(388, "Cama 12 Planta 3"),
+                              file}});
+    exported(file);
+    scan({.piece_id = "pieza", .file = file});
+    const auto found = review().findings;
+    ASSERT_FALSE(found.empty());
+    for (const auto& [finding, scan_id, revision, path, draft, format, width, height] : found) {
+        const NormRect& rect = std::get<FrameLocation>(finding.location).rect;
+        EXPECT_LT(rect.x, 405 / 1280.0);
+        EXPECT_GT(rect.x + rect.w, 815 / 1280.0);
+        EXPECT_GT(rect.y + rect.h, 425 / 720.0);
+        EXPECT_LT(rect.w * rect.h, 0.09);
+    }
+}
+
 }
