@@ -84,6 +84,42 @@ test("plays recordings", async () => {
     expect(await desktop.close()).toBe(0);
 });
 
+test("live pictures leave room for films, however often they are looked at", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "en-directo") });
+    const hasRoom = await desktop.run(async () => {
+        const until = async (isSo: () => unknown) => {
+            while (!isSo()) await new Promise(requestAnimationFrame);
+        };
+        const call = async (cmd: string, args: unknown) =>
+            JSON.parse((await window.vellamor?.call(JSON.stringify({ cmd, args }))) ?? "").data;
+        const open = (address: string) => {
+            history.pushState({}, "", address);
+            dispatchEvent(new PopStateEvent("popstate", { state: {} }));
+        };
+        const picture = () => document.querySelector<HTMLCanvasElement>(".plato-picture");
+        await until(() => document.querySelector("#contenido h1"));
+        const config = {
+            title: "",
+            tracks: [{ kind: "CAMERA", device_id: "synthetic:camera" }],
+            segment_ms: 1000,
+            video_kbps_estimate: 100,
+            min_free_disk_mib: 1,
+        };
+        const { session } = await call("capture.preflight", { config });
+        // The engine has six connections to one server.
+        for (let visit = 0; visit < 8; visit++) {
+            open(`/plato?sesion=${session.id}`);
+            await until(() => picture()?.height === 360);
+            open("/ideas");
+            await until(() => !picture());
+        }
+        const { local_base_url: server } = await call("app.bootstrap", {});
+        return (await fetch(`${server}/health`)).ok;
+    });
+    expect(hasRoom).toBe(true);
+    expect(await desktop.close()).toBe(0);
+});
+
 test("plays an edited piece again from its end, and its pictures without interruption", async () => {
     const backend = await Backend.start({ dataDir: join(folder, "pieza") });
     const { id } = await backend.call("media.dev_fixture_session", { seconds: 8, with_screen: true });

@@ -70,7 +70,7 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
     await expect.poll(place).toBeLessThan(before - 20);
     await expect.poll(time).not.toBe("00:00");
     const picture = page.getByRole("img", { name: "Vista previa: Cámara" });
-    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await expect.poll(() => picture.evaluate((canvas: HTMLCanvasElement) => canvas.height)).toBe(360);
     for (const part of [picture, page.getByRole("meter"), page.getByRole("timer"), button("Detener")]) {
         const box = await part.boundingBox();
         expect(box && box.y >= 0 && box.y + box.height <= 800 && box.x + box.width <= 1280).toBe(true);

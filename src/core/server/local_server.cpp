@@ -38,7 +38,8 @@ void allow_origin(HttpExchange& exchange)
     headers.set(http::field::access_control_allow_origin, origin);
     headers.set(http::field::access_control_allow_methods, "GET, POST, PUT, OPTIONS");
     headers.set(http::field::access_control_allow_headers, "content-type, range");
-    headers.set(http::field::access_control_expose_headers, "content-range, accept-ranges, content-length");
+    headers.set(http::field::access_control_expose_headers,
+                "content-range, accept-ranges, content-length, etag");
 }
 
 http::status status_of(ErrorCode code)
@@ -104,11 +105,26 @@ void send_media(AppContext& context, HttpExchange& exchange)
         send_part(exchange, file, part);
 }
 
+// The latest picture at once, or the one "after" another, whose name came with it. So a live picture is a row
+// of short requests: the window's engine doesn't close a stream that nobody looks at any more, and after six
+// of them it would fetch nothing else.
 void send_preview_frame(AppContext& context, HttpExchange& exchange)
 {
-    const PreviewFrames::Frame frame = context.previews.latest(exchange.path[2]);
+    constexpr std::chrono::seconds longest_wait(2);
+    const std::string& id = exchange.path[2];
+    const auto name_of = [](const std::string& frame) {
+        return fmt::format("{:x}", std::hash<std::string>()(frame));
+    };
+    PreviewFrames::Frame frame = context.previews.latest(id);
+    if (const auto after = exchange.query.find("after"); frame && after != exchange.query.end()) {
+        PreviewFrames::Subscription frames = context.previews.subscribe(id);
+        frame = context.previews.latest(id);
+        if (frame && name_of(*frame) == after->second)
+            frame = frames.next(exchange.stop, longest_wait);
+    }
     if (!frame)
         return exchange.reply(http::status::no_content);
+    exchange.reply_headers.set(http::field::etag, fmt::format("\"{}\"", name_of(*frame)));
     exchange.reply(http::status::ok, "image/jpeg", *frame);
 }
 

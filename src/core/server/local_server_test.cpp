@@ -46,6 +46,16 @@ TEST_F(LocalServerTest, LivePreviewIsSeenAsPictureAndAsStream)
     context.previews.put("cámara", "<1>");
     EXPECT_TRUE(holds("Content-Type: image/jpeg\r\n")(get(address + "/frame", holds("<1>"))));
 
+    // Who has this one gets the next as soon as there is one.
+    std::string answer = get(address + "/frame?after=another", holds("<1>"));
+    const std::size_t name = answer.find("ETag: \"") + 7;
+    const std::string after = answer.substr(name, answer.find('"', name) - name);
+    const std::jthread next([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        context.previews.put("cámara", "<next>");
+    });
+    EXPECT_TRUE(holds("<next>")(get(address + "/frame?after=" + after, holds("<next>"))));
+
     std::jthread camera([&](const std::stop_token& stop) {
         while (!stop.stop_requested())
             context.previews.put("cámara", "<2>");

@@ -1,13 +1,32 @@
-#include "core/json.h"
+#include "core/store/store.h"
+#include "core/temporary_folder.h"
+#include "domain/records/assets.h"
 #include "domain/records/brand_kit.h"
+#include "domain/records/claims.h"
+#include "domain/records/clips.h"
+#include "domain/records/comments.h"
 #include "domain/records/decks.h"
 #include "domain/records/edls.h"
+#include "domain/records/exports.h"
+#include "domain/records/focus_areas.h"
+#include "domain/records/guardian.h"
+#include "domain/records/ideas.h"
+#include "domain/records/lines.h"
+#include "domain/records/pieces.h"
+#include "domain/records/privacy.h"
+#include "domain/records/profiles.h"
+#include "domain/records/projects.h"
+#include "domain/records/reviews.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
+#include "domain/records/sources.h"
 #include "domain/records/speech.h"
+#include "domain/records/stored_fixture.h"
 #include "domain/records/transcripts.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 namespace vellamor
 {
@@ -130,6 +149,98 @@ TEST(StoredDocuments, OlderOnesLackWhatWasAddedLater)
         R"({"type":"MEDIA","session_id":"s","track_id":"t","source":{"start_ns":1,"end_ns":2},"crop":null,)"
         R"("placement":null,"shape":null,"gain_db":0.0,"muted":false})");
     EXPECT_THROW(from_json<EditDecisionList>(edl_with(edl_item(R"({"type":"SUBTITLE"})"))), JsonError);
+}
+
+namespace
+{
+
+// What was stored and isn't written any more: "scenes[0].notes".
+std::vector<std::string> lost(const Json& before, const Json& now, const std::string& place = "")
+{
+    std::vector<std::string> places;
+    const auto look_into = [&](const Json& old_part, const Json& new_part, const std::string& name) {
+        std::ranges::move(lost(old_part, new_part, name), std::back_inserter(places));
+    };
+    if (before.is_object() && now.is_object()) {
+        for (const auto& member : before.get_object()) {
+            const std::string name =
+                fmt::format("{}{}{}", place, place.empty() ? "" : ".", std::string_view(member.key()));
+            const Json* const kept = now.get_object().if_contains(member.key());
+            if (kept)
+                look_into(member.value(), *kept, name);
+            else if (!member.value().is_null())
+                places.push_back(name);
+        }
+    } else if (before.is_array() && now.is_array() && before.get_array().size() == now.get_array().size()) {
+        for (std::size_t index = 0; index < before.get_array().size(); ++index)
+            look_into(before.get_array()[index], now.get_array()[index], fmt::format("{}[{}]", place, index));
+    } else if (before != now) {
+        places.push_back(place);
+    }
+    return places;
+}
+
+class EarlierRecords : public testing::Test
+{
+protected:
+    EarlierRecords() { fill_as_before(database); }
+
+    // Says what to do, since whoever breaks this has mostly added a member and thought of nothing else.
+    template <Record T>
+    void read()
+    {
+        const store::DocumentKind& kind = store::kind_of<T>();
+        const std::string_view name = kind.record.name();
+        known.insert(kind.entity);
+        std::vector<std::string> rows;
+        try {
+            rows = database.query<std::string>(fmt::format("SELECT {} FROM {}", kind.body, kind.table));
+        } catch (const std::exception& fault) {
+            ADD_FAILURE() << fmt::format(
+                "{}: {}. Its table has a column for each member: add the new one's in a migration, with a "
+                "DEFAULT if the member is no std::optional.",
+                name, to_app_error(fault).text());
+            return;
+        }
+        EXPECT_FALSE(rows.empty()) << fmt::format(
+            "No {} stands in src/domain/records/stored.sql: add one there, as its first lines tell.", name);
+        for (const std::string& row : rows)
+            try {
+                T record;
+                store::decode(kind, kind.record, row, &record);
+                const auto missing = lost(parse_json(row), parse_json(to_json(record)));
+                EXPECT_TRUE(missing.empty()) << fmt::format(
+                    "{}: users have stored «{}», which would be lost with the next change. Keep the member, "
+                    "or let a migration bring what it says to its new place.",
+                    name, fmt::join(missing, "», «"));
+            } catch (const AppError& fault) {
+                ADD_FAILURE() << fmt::format(
+                    "{}: what users have stored can't be read any more ({}). A member that is new is a "
+                    "std::optional, or has an initialiser and stands as DEFAULTED(member) in RECORD; a "
+                    "choice keeps its old values.",
+                    name, fault.detail.value_or(fault.message));
+            }
+    }
+
+    const TemporaryFolder folder;
+    Database database{folder.path() / "a.sqlite"};
+    std::set<EntityKind> known;
+};
+
+}
+
+TEST_F(EarlierRecords, CanBeReadAndKeepWhatTheyHold)
+{
+    const auto read_all = [&]<class... Records>(std::tuple<Records...>*) { (read<Records>(), ...); };
+    using Kinds =
+        std::tuple<Asset, BrandProfile, Claim, ClipCandidate, ConflictDisclosure, ContentPiece, Deck,
+                   DeckTemplate, EditDecisionList, EditorialLine, EvidenceSpan, ExportJob, GuardianWatch,
+                   Idea, Identity, PrivacyFinding, Project, RecordingSession, ReviewEvent, Script,
+                   ScriptComment, SearchStrategy, SourceRecord, TimecodedTranscript>;
+    read_all(static_cast<Kinds*>(nullptr));
+    for (const store::DocumentKind* kind : store::document_kinds())
+        EXPECT_TRUE(known.contains(kind->entity))
+            << fmt::format("{} is stored: add it to the kinds that this test reads.", kind->record.name());
 }
 
 TEST(Word, ConfidenceIsStoredAsTheSpeechProgramToldIt)

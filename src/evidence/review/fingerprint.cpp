@@ -13,11 +13,23 @@ namespace vellamor::evidence
 namespace
 {
 
+// What is signed is what a subtitle shows, not what the program knows of it.
+std::vector<EdlTrack> shown_tracks(std::vector<EdlTrack> tracks)
+{
+    for (EdlTrack& track : tracks)
+        for (EdlItem& item : track.items)
+            if (auto* const subtitle = std::get_if<SubtitleItem>(&item.kind)) {
+                subtitle->heard.reset();
+                subtitle->needs_manual_review.reset();
+            }
+    return tracks;
+}
+
 // Members in their own order, which a tree would change.
 std::string edit_text(const EditDecisionList& edl)
 {
-    return fmt::format("[{},{},{},{}]", to_json(edl.id), to_json(edl.tracks), to_json(edl.aspect),
-                       to_json(edl.burn_subtitles));
+    return fmt::format("[{},{},{},{}]", to_json(edl.id), to_json(shown_tracks(edl.tracks)),
+                       to_json(edl.aspect), to_json(edl.burn_subtitles));
 }
 
 // A publication is its script, but for the notes. One that is made part of the text is new to the signature.

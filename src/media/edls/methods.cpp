@@ -9,6 +9,7 @@
 #include "domain/subtitle_script/visual_style.h"
 #include "media/edls/auto_zoom.h"
 #include "media/edls/cards.h"
+#include "media/edls/catching_up.h"
 #include "media/edls/citations.h"
 #include "media/edls/creation.h"
 #include "media/edls/imported_films.h"
@@ -45,9 +46,8 @@ void register_edl_methods(AppContext& context, Router& router)
     using namespace std::chrono_literals;
     context.repeat(5s, 1h, look_at_all_films);
     router.add("media.edl_create", create_list);
-    router.add("media.edl_get", [](AppContext& context, const EdlIdArg& args) {
-        return store::get<EditDecisionList>(context, args.edl_id);
-    });
+    router.add("media.edl_get",
+               [](AppContext& context, const EdlIdArg& args) { return get_list(context, args.edl_id); });
     router.add("media.edl_for_piece", [](AppContext& context, const PieceArg& args) {
         return list_of_piece(context, args.piece_id);
     });
@@ -55,6 +55,8 @@ void register_edl_methods(AppContext& context, Router& router)
     router.add("media.edl_keep", keep_list);
     router.add("media.edl_restore", restore_list);
     router.add("media.edl_subtitles", add_subtitles);
+    router.add("media.pieces_behind", pieces_behind);
+    router.add("media.edl_catch_up", catch_up);
     router.add("media.edl_auto_zoom", [](AppContext& context, const EdlIdArg& args) {
         return add_auto_zooms(context, args.edl_id);
     });
@@ -66,6 +68,7 @@ void register_edl_methods(AppContext& context, Router& router)
     });
     router.add("media.preview_palette", video_palette);
     router.add("media.preview_texts", preview_texts);
+    router.add("media.subtitle_room", subtitle_room);
 }
 
 }

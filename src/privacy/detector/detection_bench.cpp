@@ -56,6 +56,16 @@ struct Tally {
     }
 };
 
+// How many of a hundred texts may be judged wrongly. A long one has more places for it.
+struct Limits {
+    std::size_t silent = 0;
+    std::size_t readable = 0;
+    std::size_t alarming = 0;
+};
+
+constexpr Limits SHORT{.silent = 5, .readable = 9, .alarming = 4};
+constexpr Limits LONG{.silent = 8, .readable = 10, .alarming = 30};
+
 class Results
 {
 public:
@@ -106,12 +116,14 @@ public:
     }
 
     // A text goes to an AI as it is unless something critical was found in it.
-    void print(const std::string& title) const
+    void print(const std::string& title, const Limits& limits) const
     {
+        if (silent_texts.all + alarming_texts.all == 0)
+            return;
         fmt::print("  {}\n", title);
-        silent_texts.print("texts with data and no critical finding", 12);
-        readable_texts.print("texts with data that keep some readable", 9);
-        alarming_texts.print("innocent texts with a critical finding", 5);
+        silent_texts.print("texts with data and no critical finding", limits.silent);
+        readable_texts.print("texts with data that keep some readable", limits.readable);
+        alarming_texts.print("innocent texts with a critical finding", limits.alarming);
         changed_texts.print("innocent texts changed by hiding", 18);
         for (const auto& [kind, tally] : readable)
             tally.print("readable: " + kind);
@@ -129,8 +141,25 @@ private:
     std::map<std::string, std::size_t> false_reports;
 };
 
+// By what the program knows, for texts that it hasn't learned from.
+void measure_file(const char* file)
+{
+    constexpr std::size_t FEWEST_WORDS_OF_LONG = 200;
+    Results short_ones;
+    Results long_ones;
+    for (const MarkedText& marked : read_marked_texts(file))
+        (text::words(marked.text).size() < FEWEST_WORDS_OF_LONG ? short_ones : long_ones).add(marked, true);
+    short_ones.print("short texts", SHORT);
+    long_ones.print("long texts", LONG);
+}
+
 // Each text is judged by what was learned from others. After the newest no rule was made yet.
+// "TEXTS=FILE ./dev bench hidden" measures the marked texts of that file instead.
 const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
+    if (const char* const file = std::getenv("TEXTS")) {
+        measure_file(file);
+        return;
+    }
     constexpr std::size_t PARTS = 5;
     constexpr std::size_t NEWEST = 1080;
     const std::vector<MarkedText> texts = read_marked_texts();
@@ -148,8 +177,8 @@ const Bench detection_bench("Privacy: what is hidden, and what is reported for n
                 newest.add(texts[text], true);
         }
     }
-    all.print("all");
-    newest.print("the newest");
+    all.print("all", SHORT);
+    newest.print("the newest", SHORT);
 });
 
 }

@@ -247,20 +247,46 @@ std::vector<Asked> asked_finds(const Matches& found)
     return asked;
 }
 
+namespace
+{
+
+// Where sentences begin, and the end. What goes on without a full stop, as speech does, is parted at a blank.
+std::vector<std::size_t> sentence_borders(std::string_view text)
+{
+    constexpr std::size_t SHORTEST = 40;
+    constexpr std::size_t LONGEST = 120;
+    std::vector<std::size_t> borders{0};
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+        const bool is_end = text[at] == '\n' ||
+                            (text[at + 1] == ' ' && (text[at] == '.' || text[at] == '!' || text[at] == '?'));
+        const std::size_t length = at + 1 - borders.back();
+        if ((is_end && length > SHORTEST) || (text[at] == ' ' && length > LONGEST))
+            borders.push_back(at + 1);
+    }
+    borders.push_back(text.size());
+    return borders;
+}
+
+}
+
 std::vector<Asked> asked_passages(std::string_view text)
 {
-    constexpr std::size_t LENGTH = 900;
+    constexpr std::size_t LENGTH = 260;
+    const std::vector<std::size_t> borders = sentence_borders(text);
     std::vector<Asked> passages;
-    const std::size_t count = (text.size() + LENGTH - 1) / LENGTH;
-    for (std::size_t start = 0, passage = 1; passage <= count; ++passage) {
-        // At a blank, so that no word is cut.
-        const std::size_t end =
-            passage == count
-                ? text.size()
-                : std::min(text.find_first_of(" \n", text.size() * passage / count), text.size());
-        if (start < end)
-            passages.push_back({Question::PASSAGE, {start, end}});
-        start = std::max(start, end);
+    for (std::size_t sentence = 0; sentence + 1 < borders.size(); ++sentence) {
+        std::size_t first = sentence;
+        std::size_t last = sentence + 1;
+        const auto is_short = [&] { return borders[last] - borders[first] < LENGTH; };
+        while (is_short() && (first > 0 || last + 1 < borders.size())) {
+            if (first > 0)
+                --first;
+            if (is_short() && last + 1 < borders.size())
+                ++last;
+        }
+        passages.push_back({.question = Question::PASSAGE,
+                            .span = {borders[first], borders[last]},
+                            .sentence = borders[sentence]});
     }
     return passages;
 }

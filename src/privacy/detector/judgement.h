@@ -46,12 +46,15 @@ struct Asked {
     ClueWord form;
     ClueWord form_before;
     ClueWord form_after;
+    // Where the sentence begins that a passage is around.
+    std::size_t sentence = 0;
 };
 
 std::vector<Asked> asked_names(const std::vector<NameWord>& words);
 std::vector<Asked> asked_numbers(std::string_view text);
 std::vector<Asked> asked_finds(const Matches& found);
-// A text in passages of some hundred words; a short one is a single passage.
+// For each sentence the passage around it, as long as the texts that were learned from. In a wider one the
+// prose of a long text would outvote the patient whom it mentions.
 std::vector<Asked> asked_passages(std::string_view text);
 
 // Hashed by the compiler: a long text has millions of clues.

@@ -22,7 +22,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a name is surely a patient's: what the word, and what word and passage together must have.
 constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = 0;
+constexpr double SURE_NAME = -0.4;
 // Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
 // negativo".
 constexpr double SURE_PASSAGE = 1;
@@ -32,12 +32,14 @@ constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
 constexpr double MOST_OF_PASSAGE_FOR_ADDRESS = 1;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
-constexpr double SURE_OWNER = 0;
+constexpr double SURE_OWNER = 1.5;
+// Even with a label or a title it is nobody's to hide: "Dña. Ana Gil, gerente", "me llamo Ana y soy matrona"
+constexpr double LABELLED = -2;
 // "René Favaloro nació en La Plata el 12 de julio de 1923"
 constexpr double ANYBODYS_BIRTH = -2;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
 constexpr double SOME_PATIENT = -1;
-constexpr double SOME_HOME = -0.5;
+constexpr double SOME_HOME = -0.75;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -197,8 +199,7 @@ private:
     // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
     double odds_of_passage(std::size_t place) const
     {
-        const auto start_of = [](const Asked& passage) { return passage.span.start; };
-        const auto next = std::ranges::upper_bound(passages, place, {}, start_of);
+        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
         return passage_odds[next - passages.begin() - 1];
     }
 
@@ -237,19 +238,24 @@ private:
         return text[match.span.start] == '6' || text[match.span.start] == '7';
     }
 
-    // Only what has neither a label nor a form of its own may be doubted. But a labelled telephone may be
-    // that of an institution which is named before it, and a clinical word nearby tells of somebody, not of a
-    // patient.
+    // What has neither a label nor a form of its own is doubted soon. A labelled telephone may be that of an
+    // institution which is named before it, and a clinical word nearby tells of somebody, not of a patient.
     double least_odds(const DetectorMatch& match) const
     {
         static constexpr const Rule* UNSURE[] = {
             &rules::PHONE_INTL,     &rules::PHONE_ES,   &rules::PHONE_US,  &rules::ADDRESS_ES,
             &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
+        static constexpr const Rule* OFTEN_LABELLED[] = {
+            &rules::EMAIL,       &rules::PHONE_ES_LABELLED,    &rules::NAME_TITLE_PRIVATE,
+            &rules::NAME_CALLED, &rules::NAME_PATIENT_CONTEXT, &rules::NAME_FIELD};
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
-            return NEVER;
-        if (match.rule == &rules::PHONE_ES_LABELLED && !is_mobile(match))
-            return follows_institution(text, match.span) ? SURE_FIND : NEVER;
+            return LABELLED;
+        if (match.rule == &rules::PHONE_ES_LABELLED && !is_mobile(match) &&
+            follows_institution(text, match.span))
+            return SURE_FIND;
+        if (std::ranges::find(OFTEN_LABELLED, match.rule) != std::end(OFTEN_LABELLED))
+            return LABELLED;
         if (match.rule == &rules::BIRTH_DATE)
             return ANYBODYS_BIRTH;
         if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL)

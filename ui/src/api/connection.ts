@@ -41,10 +41,7 @@ export function mediaUrl(path: string) {
     return `${localUrl("media")}?path=${encodeURIComponent(path)}`;
 }
 
-export function previewUrl(id: string) {
-    return `${localUrl("preview")}/${encodeURIComponent(id)}`;
-}
-
+// The live picture of this moment.
 export function previewFrameUrl(id: string) {
-    return `${previewUrl(id)}/frame`;
+    return `${localUrl("preview")}/${encodeURIComponent(id)}/frame`;
 }

@@ -714,6 +714,11 @@ export type CaptureStatus = {
     preview_streams: PreviewStream[];
 };
 
+export type CatchUpArgs = {
+    edl_id: string;
+    changes: TextChanges;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -1146,6 +1151,11 @@ export type ContrastFix = {
 };
 
 export type ContrastKind = "TEXT" | "GRAPHIC";
+
+export type CorrectionsSeenArgs = {
+    session_id: string;
+    ids: string[];
+};
 
 export type CursorHighlightItem = {
     radius_rel: number;
@@ -1747,7 +1757,7 @@ export type EdlItemKind =
 
 export type EdlItemKindInput = 
     | { type: "MEDIA" } & MediaItemInput
-    | { type: "SUBTITLE" } & SubtitleItem
+    | { type: "SUBTITLE" } & SubtitleItemInput
     | { type: "TITLE" } & TitleItemInput
     | { type: "CITATION" } & CitationItemInput
     | { type: "MASK" } & MaskItemInput
@@ -2865,6 +2875,14 @@ export type LongSentence = {
     char_end: number;
 };
 
+export type LostCorrection = {
+    id: string;
+    start_ns: number;
+    end_ns: number;
+    heard: string;
+    corrected: string;
+};
+
 export type LostSupport = {
     sentence: string;
     source_title: string;
@@ -3281,6 +3299,16 @@ export type PieceArg = {
     piece_id: string;
 };
 
+export type PieceBehind = {
+    piece_id: string;
+    edl_id: string;
+    title: string;
+    is_signed: boolean;
+    corrections: number;
+    has_removed: boolean;
+    by_hand: string[];
+};
+
 export type PieceCreateArgs = {
     project_id: string;
     kind: PieceKind;
@@ -3373,6 +3401,11 @@ export type PieceView = {
     piece: ContentPiece;
     project_name: string;
     line_id: string | null;
+};
+
+export type PiecesBehindArgs = {
+    session_id: string;
+    changes: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -4659,6 +4692,16 @@ export type SentenceArgs = {
     text: string;
 };
 
+export type SentenceCorrection = {
+    sentence: TranscriptSegmentInput;
+    text: string;
+};
+
+export type SentencesCorrectArgs = {
+    session_id: string;
+    corrections: SentenceCorrection[];
+};
+
 export type Series = {
     id: string;
     line_id: string;
@@ -5112,6 +5155,14 @@ export type SubtitleEmphasisParams = {
 
 export type SubtitleItem = {
     text: string;
+    heard?: Word[] | null;
+    needs_manual_review?: boolean | null;
+};
+
+export type SubtitleItemInput = {
+    text: string;
+    heard?: WordInput[] | null;
+    needs_manual_review?: boolean | null;
 };
 
 export type SubtitleLook = "OUTLINE" | "BRAND_BOX" | "DARK_BOX";
@@ -5124,6 +5175,12 @@ export type SubtitleOptions = {
     uppercase: boolean;
     max_chars_per_line: number;
     max_lines: number;
+};
+
+export type SubtitleRoomArgs = {
+    aspect: AspectPreset;
+    width: number;
+    height: number;
 };
 
 export type SubtitleStyle = {
@@ -5215,6 +5272,11 @@ export type TextAnalysis = {
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
+export type TextChanges = {
+    sentences: string[];
+    removed: TimeRange[];
+};
+
 export type TextElement = {
     text: string;
     style: TextStyle;
@@ -5275,6 +5337,7 @@ export type TimecodedTranscript = {
     segments: TranscriptSegment[];
     created_at: string;
     updated_at: string;
+    lost?: LostCorrection[] | null;
 };
 
 export type TimecodedTranscriptInput = {
@@ -5287,6 +5350,7 @@ export type TimecodedTranscriptInput = {
     segments: TranscriptSegmentInput[];
     created_at: string;
     updated_at: string;
+    lost?: LostCorrection[] | null;
 };
 
 export type TitleElement = {
@@ -5387,6 +5451,7 @@ export type TranscriptSegment = {
     words: Word[];
     edited: boolean;
     speaker: string | null;
+    heard?: Word[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5397,6 +5462,7 @@ export type TranscriptSegmentInput = {
     words: WordInput[];
     edited?: boolean;
     speaker?: string | null;
+    heard?: WordInput[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
@@ -5715,6 +5781,7 @@ export type Methods = {
     "analysis.clips_ai_prepare": { args: SessionArg; result: ClipsAiPrepareResult };
     "analysis.clips_ai_run": { args: TokenArg; result: ClipCandidate[] };
     "analysis.clips_ai_store": { args: IdArg; result: ClipCandidate[] };
+    "analysis.corrections_forget": { args: CorrectionsSeenArgs; result: TimecodedTranscript };
     "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
@@ -5732,6 +5799,7 @@ export type Methods = {
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.sentences": { args: SessionArg; result: TranscriptSegment[] };
+    "analysis.sentences_correct": { args: SentencesCorrectArgs; result: TimecodedTranscript };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
@@ -6004,6 +6072,7 @@ export type Methods = {
     "media.edl_add_card": { args: IdArg; result: EditDecisionList };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_catch_up": { args: CatchUpArgs; result: EditDecisionList };
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
     "media.edl_for_piece": { args: PieceArg; result: EditDecisionList | null };
     "media.edl_get": { args: EdlIdArg; result: EditDecisionList };
@@ -6016,6 +6085,7 @@ export type Methods = {
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
     "media.leaving_text": { args: PieceArg; result: PieceText | null };
+    "media.pieces_behind": { args: PiecesBehindArgs; result: PieceBehind[] };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
@@ -6025,6 +6095,7 @@ export type Methods = {
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "media.session_picture": { args: SessionArg; result: string | null };
     "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
+    "media.subtitle_room": { args: SubtitleRoomArgs; result: number };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
