@@ -5,8 +5,11 @@
 #include "privacy/detector/word_lists.h"
 #include "privacy/detector/words.h"
 
+#include <fmt/format.h>
+
 #include <bit>
 #include <charconv>
+#include <unordered_map>
 
 namespace vellamor::privacy
 {
@@ -137,7 +140,52 @@ ClueWord::ClueWord(std::string word) : text(std::move(word)), hash(hash_of(text)
 const ClueWord Clues::NOTHING;
 const ClueWord Clues::EDGE("EDGE");
 
-Clues::Clues(std::string_view text, const Matches& found)
+namespace
+{
+
+// What words are about, by words/kinds.txt, where a word that ends with a dash stands for all that begin so.
+const ClueWord* kind_of(const ClueWord& word)
+{
+    static const auto kinds = [] {
+        std::unordered_map<std::uint64_t, ClueWord> kinds;
+        const auto file = std::ranges::find(word_list_files(), "kinds", &WordListFile::name);
+        for (const std::string_view line : text::split(file->words, '\n')) {
+            const auto words = text::split_white_space(line);
+            for (std::size_t at = 1; at < words.size(); ++at)
+                kinds.emplace(hash_of(words[at]), std::string(words[0]));
+        }
+        return kinds;
+    }();
+    constexpr std::size_t SHORTEST_BEGINNING = 3;
+    if (const auto known = kinds.find(word.hash); known != kinds.end())
+        return &known->second;
+    std::uint64_t hash = hash_of(std::string_view(word.text).substr(0, SHORTEST_BEGINNING));
+    for (std::size_t size = SHORTEST_BEGINNING; size <= word.text.size(); ++size) {
+        if (const auto known = kinds.find(hash_of("-", hash)); known != kinds.end())
+            return &known->second;
+        hash = hash_of(std::string_view(word.text).substr(size, 1), hash);
+    }
+    return nullptr;
+}
+
+}
+
+const ClueWord& Clues::kind(std::size_t token) const
+{
+    static const ClueWord CAPITALISED("Cap");
+    static const ClueWord OTHER("word");
+    constexpr std::size_t LONGEST_PARTICLE = 4;
+    const ClueWord& own = word(token);
+    if (token >= tokens.size())
+        return own;
+    if (const ClueWord* const kind = kind_of(own))
+        return *kind;
+    if (text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
+        return CAPITALISED;
+    return own.text.size() <= LONGEST_PARTICLE ? own : OTHER;
+}
+
+Clues::Clues(std::string_view text, const Matches& found) : text(text)
 {
     tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
@@ -218,6 +266,23 @@ bool is_of_thing(std::string_view text, const Span& number)
            said_after.occurs_in(after(text, number.end, 20));
 }
 
+}
+
+Asked asked_person(const std::vector<NameWord>& words, const Span& name)
+{
+    std::size_t count = 0;
+    bool has_given_name = false;
+    bool is_in_capitals = false;
+    for (auto word =
+             std::ranges::lower_bound(words, name.start, {}, [](auto& word) { return word.span.start; });
+         word != words.end() && word->span.start < name.end; ++word) {
+        count += word->shape != NameWord::Shape::INITIAL;
+        has_given_name |= word->known.is_given_name;
+        is_in_capitals |= word->shape == NameWord::Shape::CAPITALS;
+    }
+    return {Question::PERSON, name,
+            fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
+                        is_in_capitals ? "A" : "")};
 }
 
 std::vector<Asked> asked_numbers(std::string_view text)
