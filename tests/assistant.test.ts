@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { EditDecisionList } from "../ui/src/api/contracts";
 import { cut } from "../ui/src/views/montaje/list/edits";
-import { heardIn } from "../ui/src/views/montaje/list/speech";
+import { heardIn } from "../ui/src/views/montaje/list/heard";
 import { AiProvider } from "./ai_provider";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";

@@ -92,7 +92,7 @@ test("a clip becomes a vertical piece with a corrected subtitle, a title, a sour
                 kind: expect.objectContaining({ type: "MASK", needs_manual_review: false }),
             }),
             expect.objectContaining({
-                kind: { type: "SUBTITLE", text: "Uno de cada tres adultos" },
+                kind: expect.objectContaining({ type: "SUBTITLE", text: "Uno de cada tres adultos" }),
             }),
         ]),
     );

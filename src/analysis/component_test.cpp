@@ -4,6 +4,7 @@
 #include "analysis/speech/models.h"
 #include "analysis/speech/prepared_sound_fixture.h"
 #include "analysis/speech/speech_program.h"
+#include "analysis/speech/transcripts.h"
 #include "core/context_fixture.h"
 #include "core/egress/test_server_fixture.h"
 #include "core/process/tools.h"
@@ -18,6 +19,7 @@
 #include "domain/vocabulary.h"
 
 #include <cmath>
+#include <set>
 
 namespace vellamor::analysis
 {
@@ -137,6 +139,80 @@ echo no es un mensaje
     EXPECT_EQ(transcript().id, first.id);
     EXPECT_EQ(to_json(store::history_version<TimecodedTranscript>(context, "transcript", first.id, 1)),
               to_json(first));
+}
+
+// Ten of twenty sentences are corrected before the next transcription begins, and ten while it runs. It
+// understands every fourth one otherwise.
+TEST_F(AnalysisTest, ANewTranscriptionLosesNoCorrectionUnnamed)
+{
+    constexpr int SENTENCES = 20;
+    install(speech_model("whisper-tiny"));
+    save_session(microphone({{.file = "a.mkv", .end_ns = SENTENCES * 2 * SECOND}}));
+    write_sound(std::string(SENTENCES * 2, 'a'));
+    write_program(R"(while [ ! -e "$0.go" ]; do sleep 0.02; done; cat "$0.reply")");
+    const auto will_say = [&](std::string_view fourth) {
+        std::vector<AsrSegment> segments;
+        for (int sentence = 0; sentence < SENTENCES; ++sentence) {
+            const std::int64_t start = sentence * 2000;
+            AsrSegment segment = {.t0_ms = start, .t1_ms = start + 2000, .text = {}, .words = {}};
+            const std::string verb =
+                sentence % 4 == 3 ? std::string(fourth) : fmt::format("cura{}", sentence);
+            int place = 0;
+            for (const std::string& word :
+                 {std::string("Esto"), verb, std::string("la"), std::string("tos.")}) {
+                segment.words.push_back({word, start + place * 500, start + place * 500 + 500, 1});
+                ++place;
+            }
+            segments.push_back(std::move(segment));
+        }
+        write_file_atomic(program.string() + ".reply",
+                          fmt::format(R"({{"type":"result","id":"","language":"es","duration_ms":40000,)"
+                                      R"("elapsed_ms":1,"segments":{}}}{})",
+                                      to_json(segments), "\n"));
+    };
+    const auto correct = [&](const TranscriptSegment& sentence, int number) {
+        call("analysis.sentences_correct",
+             to_json(SentencesCorrectArgs{
+                 "s", {{sentence, fmt::format("Esto no alivia{} nada la tos.", number)}}}));
+    };
+    will_say("ayuda");
+    write_file_atomic(program.string() + ".go", "");
+    ASSERT_EQ(transcribe().state, JobState::SUCCEEDED);
+    const TimecodedTranscript first = transcript();
+    ASSERT_EQ(first.segments.size(), SENTENCES);
+
+    for (int number = 0; number < SENTENCES / 2; ++number)
+        correct(first.segments[number], number);
+    std::filesystem::remove(program.string() + ".go");
+    will_say("duda");
+    const Job job = call<Job>("analysis.transcribe_start", R"({"session_id":"s","mode":"local"})");
+    wait_for_job(job.id, JobState::RUNNING);
+    for (int number = SENTENCES / 2; number < SENTENCES - 1; ++number)
+        correct(first.segments[number], number);
+    write_file_atomic(program.string() + ".go", "");
+    wait_for_job(job.id, JobState::SUCCEEDED);
+    // It was typed before, and comes after.
+    correct(first.segments.back(), SENTENCES - 1);
+
+    const TimecodedTranscript second = transcript();
+    std::set<std::string> known;
+    for (const TranscriptSegment& segment : second.segments)
+        known.insert(segment.text);
+    for (int number = 0; number < SENTENCES; ++number) {
+        const std::string text = fmt::format("Esto no alivia{} nada la tos.", number);
+        const bool is_named = std::ranges::any_of(
+            *second.lost, [&](const LostCorrection& lost) { return text.find(lost.corrected) != text.npos; });
+        EXPECT_EQ(known.contains(text), number % 4 != 3) << number;
+        EXPECT_EQ(is_named, number % 4 == 3) << number;
+    }
+
+    // A silence takes the place of nothing.
+    write_file_atomic(program.string() + ".reply",
+                      R"({"type":"result","id":"","language":"es","duration_ms":1,)"
+                      R"("elapsed_ms":1,"segments":[]})"
+                      "\n");
+    EXPECT_EQ(transcribe().error->message, "Esta vez no se ha oído ninguna palabra.");
+    EXPECT_EQ(to_json(transcript()), to_json(second));
 }
 
 TEST_F(AnalysisTest, AResultOfSeveralMegabytesIsStoredWhole)

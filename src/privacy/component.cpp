@@ -98,9 +98,10 @@ void register_component(AppContext& context, Router& router)
                             "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')"));
     });
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
-    const auto search = std::make_shared<TextSearch>(context, scanner);
-    context.services.provide<TextScanner>(search);
     const auto reader = std::make_shared<PictureReader>(context, scanner);
+    const auto search = std::make_shared<TextSearch>(
+        context, scanner, std::make_shared<StillPictures>(context, reader, scanner));
+    context.services.provide<TextScanner>(search);
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     context.with_stored_data([&context] { clean_up_findings(context); });

@@ -60,6 +60,9 @@ void register_speech_methods(AppContext& context, Router& router)
         return sessions::latest_transcript(context, args.session_id);
     });
     router.add("analysis.transcript_save", save_transcript);
+    router.add("analysis.sentences_correct", correct_sentences);
+    router.add("analysis.corrections_forget", forget_corrections);
+    context.with_stored_data([&context] { recall_what_was_heard(context); });
 }
 
 }

@@ -1,6 +1,7 @@
 #include "analysis/speech/transcription.h"
 
 #include "analysis/clips/session_clips.h"
+#include "analysis/speech/corrections.h"
 #include "analysis/speech/engine.h"
 #include "analysis/speech/silence.h"
 #include "analysis/speech/status.h"
@@ -133,28 +134,43 @@ void remove_unrecorded(std::vector<TranscriptSegment>& segments, const Track& tr
     });
 }
 
-// Keeps the transcript that was there as a version, and judges the clips by the new one.
-void store_transcript(AppContext& context, TimecodedTranscript& transcript)
+bool says_anything(const TimecodedTranscript& transcript)
 {
-    change_session_clips(context, transcript.session_id, [&](SessionClips& session) {
+    return std::ranges::any_of(transcript.segments, [](const TranscriptSegment& segment) {
+        return !text::trim(segment.text).empty();
+    });
+}
+
+// Keeps the transcript that was there as a version, and what was corrected in it. Judges the clips by the new
+// one.
+TimecodedTranscript store_transcript(AppContext& context, const TimecodedTranscript& heard)
+{
+    TimecodedTranscript stored;
+    change_session_clips(context, heard.session_id, [&](SessionClips& session) {
         const auto before = std::move(session.transcript);
+        stored = heard;
         if (before) {
-            transcript.id = before->id;
-            transcript.created_at = before->created_at;
+            if (says_anything(*before) && !says_anything(heard))
+                throw AppError(ErrorCode::NOT_FOUND, "Esta vez no se ha oído ninguna palabra.")
+                    .with_recovery("Comprueba que la grabación tiene sonido, o prueba con otro modelo.");
+            stored.id = before->id;
+            stored.created_at = before->created_at;
+            keep_corrections(*before, stored);
         }
-        session.transcript = transcript;
+        session.transcript = stored;
         session.judge_all_again();
-        session.write_too = [&context, &transcript, before](Transaction& transaction) {
-            if (!store::find(transaction, store::kind_of<RecordingSession>(), transcript.session_id))
+        session.write_too = [&context, &stored, before](Transaction& transaction) {
+            if (!store::find(transaction, store::kind_of<RecordingSession>(), stored.session_id))
                 throw AppError::not_found("sesión");
             if (before) {
                 const auto& kind = store::kind_of<TimecodedTranscript>();
                 store::remember_replaced(transaction, kind, before->id);
                 store::keep_replaced(transaction, kind, before->id, "Antes de volver a transcribir");
             }
-            store::save(context, transaction, transcript);
+            store::save(context, transaction, stored);
         };
     });
+    return stored;
 }
 
 std::vector<std::int64_t> good_takes(const RecordingSession& session)
@@ -203,7 +219,7 @@ TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const 
                                       .created_at = now,
                                       .updated_at = now};
     remove_unrecorded(transcript.segments, track);
-    store_transcript(context, transcript);
+    transcript = store_transcript(context, transcript);
 
     TranscriptionReport report = {.transcript_id = transcript.id,
                                   .engine = transcript.engine,

@@ -1,9 +1,10 @@
 #include "analysis/speech/transcripts.h"
 
 #include "analysis/clips/session_clips.h"
-#include "analysis/speech/words.h"
+#include "analysis/speech/corrections.h"
 #include "core/id.h"
 #include "core/json.h"
+#include "core/settings.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
@@ -29,28 +30,11 @@ void require_valid_times(const TranscriptSegment& segment)
         throw AppError::invalid_input("Una frase tiene tiempos no válidos.");
 }
 
-// As many words as before keep their times.
-std::vector<Word> reword(const TranscriptSegment& segment, std::string_view text)
-{
-    const auto texts = text::split_white_space(text);
-    if (texts.size() != segment.words.size())
-        return spread_words(text, {segment.start_ns, segment.end_ns});
-    std::vector<Word> words = segment.words;
-    for (std::size_t index = 0; index < words.size(); ++index)
-        if (words[index].text != texts[index]) {
-            words[index].text = texts[index];
-            words[index].confidence.reset();
-        }
-    return words;
-}
-
 TranscriptSegment rewrite(TranscriptSegment segment, std::string text,
                           const std::optional<std::string>& speaker)
 {
     require_valid_times(segment);
-    segment.words = reword(segment, text);
-    segment.text = std::move(text);
-    segment.edited = true;
+    segment = with_text(std::move(segment), std::move(text));
     if (speaker)
         segment.speaker = speaker;
     return segment;
@@ -66,15 +50,21 @@ Segments seen_by_user(Queries& database, const TimecodedTranscript& stored, cons
         .segments;
 }
 
-Segments merge(const Segments& stored, const Segments& seen, const Segments& edited)
+std::string cleaned(std::string_view text)
+{
+    return text::join(text::split_white_space(text), " ");
+}
+
+void merge(TimecodedTranscript& stored, const Segments& seen, const Segments& edited)
 {
     Segments merged;
+    std::vector<SentenceCorrection> homeless;
     for (const TranscriptSegment& wanted : edited) {
-        std::string text = text::join(text::split_white_space(wanted.text), " ");
+        std::string text = cleaned(wanted.text);
         if (text.empty())
             continue;
         const TranscriptSegment* const before = find(seen, wanted.id);
-        const TranscriptSegment* const now = find(stored, wanted.id);
+        const TranscriptSegment* const now = find(stored.segments, wanted.id);
         const bool is_untouched = before && before->text == text;
         if (now) {
             merged.push_back(
@@ -82,12 +72,11 @@ Segments merge(const Segments& stored, const Segments& seen, const Segments& edi
         } else if (before) {
             // It was transcribed anew, or taken out. What is there now stays.
             if (!is_untouched)
-                throw AppError::conflict("Esa frase ya no está en la transcripción.")
-                    .with_recovery(
-                        "Se ha transcrito de nuevo mientras la corregías. Corrige la frase nueva.");
+                homeless.push_back({*before, std::move(text)});
         } else {
             TranscriptSegment added = wanted;
             added.words.clear();
+            added.heard.reset();
             added = rewrite(std::move(added), std::move(text), wanted.speaker);
             if (added.id.empty())
                 added.id = new_id();
@@ -95,27 +84,26 @@ Segments merge(const Segments& stored, const Segments& seen, const Segments& edi
         }
     }
     // What others have added meanwhile.
-    for (const TranscriptSegment& segment : stored)
+    for (const TranscriptSegment& segment : stored.segments)
         if (!find(seen, segment.id) && !find(edited, segment.id))
             merged.push_back(segment);
     std::ranges::stable_sort(merged, {}, &TranscriptSegment::start_ns);
-    return merged;
+    stored.segments = std::move(merged);
+    for (SentenceCorrection& correction : homeless)
+        keep_correction(correction.sentence, std::move(correction.text), stored);
 }
 
-}
-
-TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscript& edited)
+// Judges the clips anew, and keeps what was there as a version. Gives what is stored in the end.
+TimecodedTranscript change_transcript(AppContext& context, const std::string& session_id,
+                                      const std::function<void(TimecodedTranscript&)>& change)
 {
-    if (store::get<TimecodedTranscript>(context, edited.id).session_id != edited.session_id)
-        throw AppError::invalid_input("La transcripción no pertenece a esa sesión.");
     TimecodedTranscript saved;
-    change_session_clips(context, edited.session_id, [&](SessionClips& session) {
-        if (!session.transcript || session.transcript->id != edited.id)
+    change_session_clips(context, session_id, [&](SessionClips& session) {
+        if (!session.transcript)
             throw AppError::not_found(store::kind_of<TimecodedTranscript>().called);
-        const TimecodedTranscript stored = *session.transcript;
-        saved = stored;
-        saved.segments = merge(stored.segments, seen_by_user(context, stored, edited), edited.segments);
-        if (to_json(saved.segments) == to_json(stored.segments))
+        saved = *session.transcript;
+        change(saved);
+        if (to_json(saved) == to_json(*session.transcript))
             return;
         saved.updated_at = now_rfc3339();
         session.transcript = saved;
@@ -129,6 +117,85 @@ TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscri
         };
     });
     return saved;
+}
+
+bool lacks_what_was_heard(const TranscriptSegment& segment)
+{
+    return segment.edited && !segment.heard;
+}
+
+// The last version from before each correction.
+void recall_what_was_heard(Queries& database, TimecodedTranscript& transcript)
+{
+    const std::string kind(to_text(EntityKind::TRANSCRIPT));
+    for (const store::HistoryEntry& entry : store::history(database, kind, transcript.id)) {
+        if (std::ranges::none_of(transcript.segments, lacks_what_was_heard))
+            return;
+        const auto old =
+            store::history_version<TimecodedTranscript>(database, kind, transcript.id, entry.version);
+        for (TranscriptSegment& segment : transcript.segments)
+            if (const TranscriptSegment* const before = find(old.segments, segment.id);
+                before && lacks_what_was_heard(segment) && !before->edited && !before->words.empty())
+                segment = with_text(*before, segment.text);
+    }
+}
+
+}
+
+TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscript& edited)
+{
+    if (store::get<TimecodedTranscript>(context, edited.id).session_id != edited.session_id)
+        throw AppError::invalid_input("La transcripción no pertenece a esa sesión.");
+    return change_transcript(context, edited.session_id, [&](TimecodedTranscript& stored) {
+        if (stored.id != edited.id)
+            throw AppError::not_found(store::kind_of<TimecodedTranscript>().called);
+        merge(stored, seen_by_user(context, stored, edited), edited.segments);
+    });
+}
+
+TimecodedTranscript correct_sentences(AppContext& context, const SentencesCorrectArgs& args)
+{
+    return change_transcript(context, args.session_id, [&](TimecodedTranscript& stored) {
+        for (const SentenceCorrection& correction : args.corrections) {
+            std::string text = cleaned(correction.text);
+            const auto now =
+                std::ranges::find(stored.segments, correction.sentence.id, &TranscriptSegment::id);
+            if (text.empty())
+                continue;
+            if (now == stored.segments.end())
+                keep_correction(correction.sentence, std::move(text), stored);
+            else if (now->text != text)
+                *now = rewrite(*now, std::move(text), {});
+        }
+    });
+}
+
+TimecodedTranscript forget_corrections(AppContext& context, const CorrectionsSeenArgs& args)
+{
+    return change_transcript(context, args.session_id, [&](TimecodedTranscript& stored) {
+        if (!stored.lost)
+            return;
+        std::erase_if(*stored.lost, [&](const LostCorrection& correction) {
+            return std::ranges::find(args.ids, correction.id) != args.ids.end();
+        });
+        if (stored.lost->empty())
+            stored.lost.reset();
+    });
+}
+
+void recall_what_was_heard(AppContext& context)
+{
+    const std::string DONE = "analysis.heard_recalled";
+    if (settings::get_or_default(context, DONE, false))
+        return;
+    for (const std::string& session_id : context.database.query<std::string>(
+             fmt::format("SELECT DISTINCT session_id FROM transcripts WHERE instr(data, '\"edited\":true') > "
+                         "0 AND {}",
+                         store::shown<TimecodedTranscript>())))
+        change_transcript(context, session_id, [&](TimecodedTranscript& transcript) {
+            recall_what_was_heard(context, transcript);
+        });
+    settings::set(context, DONE, true);
 }
 
 }

@@ -12,4 +12,33 @@ namespace vellamor::analysis
 // Whoever corrected an older version than the stored one changes what he has changed there, and nothing else.
 TimecodedTranscript save_transcript(AppContext& context, const TimecodedTranscript& edited);
 
+// A sentence as the user saw it, and what he wrote for it.
+struct SentenceCorrection {
+    TranscriptSegment sentence;
+    std::string text;
+};
+RECORD(SentenceCorrection, sentence, text)
+
+struct SentencesCorrectArgs {
+    std::string session_id;
+    std::vector<SentenceCorrection> corrections;
+};
+RECORD(SentencesCorrectArgs, session_id, corrections)
+
+// Also those of a transcript that was replaced meanwhile.
+TimecodedTranscript correct_sentences(AppContext& context, const SentencesCorrectArgs& args);
+
+struct CorrectionsSeenArgs {
+    std::string session_id;
+    std::vector<std::string> ids;
+};
+RECORD(CorrectionsSeenArgs, session_id, ids)
+
+// Somebody has looked at what a new transcription had no place for.
+TimecodedTranscript forget_corrections(AppContext& context, const CorrectionsSeenArgs& args);
+
+// Transcripts that were corrected before it was kept what was heard find it in their versions, where there is
+// one from before the correction.
+void recall_what_was_heard(AppContext& context);
+
 }

@@ -84,20 +84,47 @@ TEST_F(TranscriptTest, OfTwoCorrectionsAtOnceNoneIsLost)
     EXPECT_EQ(stored(), "UNO|DOS|nuevo|");
 }
 
-TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileIsRefusedAndReplacesNothing)
+TEST_F(TranscriptTest, ACorrectionOfWhatWasTranscribedAnewMeanwhileFindsItsPlaceThere)
 {
-    TimecodedTranscript edited = first;
-    edited.segments[0].text = "UNO";
     context.database.write([&](Transaction& transaction) {
         store::remember_replaced(transaction, store::kind_of<TimecodedTranscript>(), "t");
         TimecodedTranscript anew = first;
         anew.updated_at = "2026-01-02T00:00:00Z";
-        anew.segments = {segment("x", 0, "un dos tres")};
+        anew.segments = {segment("x", 0, "uno"), segment("y", 1, "tos")};
         store::save(context, transaction, anew);
     });
-    EXPECT_EQ(failure_of([&] { save_transcript(context, edited); }).code, ErrorCode::CONFLICT);
     save_transcript(context, first);
-    EXPECT_EQ(stored(), "un dos tres|");
+    EXPECT_EQ(stored(), "uno|tos|");
+    TimecodedTranscript edited = first;
+    edited.segments[0].text = "UNO";
+    save_transcript(context, edited);
+    EXPECT_EQ(stored(), "UNO|tos|");
+    // So does one that the page hands over by itself.
+    const auto lost =
+        correct_sentences(context, {"s", {{first.segments[1], "DOS"}, {first.segments[0], "Uno"}}}).lost;
+    EXPECT_EQ(stored(), "Uno|tos|");
+    ASSERT_TRUE(lost);
+    ASSERT_EQ(lost->size(), 1);
+    EXPECT_EQ(lost->front().corrected, "DOS");
+    EXPECT_FALSE(forget_corrections(context, {"s", {lost->front().id}}).lost);
+}
+
+TEST_F(TranscriptTest, WordsThatWereSpreadEarlierFindTheirTimesInAnOlderVersion)
+{
+    TimecodedTranscript spread = first;
+    spread.updated_at = "2026-01-02T00:00:00Z";
+    spread.segments[0].text = "y uno";
+    spread.segments[0].edited = true;
+    spread.segments[0].words = {{"y", 0, SECOND / 4, {}}, {"uno", SECOND / 4, SECOND, {}}};
+    context.database.write([&](Transaction& transaction) {
+        store::keep_version<TimecodedTranscript>(transaction, "t", "Edición manual");
+        store::save(context, transaction, spread);
+    });
+    recall_what_was_heard(context);
+    const auto words = store::get<TimecodedTranscript>(context, "t").segments[0].words;
+    EXPECT_EQ(words[1].start_ns, 0);
+    EXPECT_EQ(words[1].end_ns, SECOND);
+    EXPECT_EQ(stored(), "y uno|dos|tres|");
 }
 
 TEST_F(TranscriptTest, RefusesWhatCannotBe)

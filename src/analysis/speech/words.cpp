@@ -152,26 +152,4 @@ std::vector<TranscriptSegment> to_segments(std::vector<Word> words)
     return segments;
 }
 
-std::vector<Word> spread_words(std::string_view text, const TimeRange& range)
-{
-    const auto texts = text::split_white_space(text);
-    std::size_t letters = 0;
-    for (const std::string_view word : texts)
-        letters += text::length(word);
-    const auto duration = static_cast<double>(std::max<std::int64_t>(length_of(range), 0));
-    const auto time_at = [&](std::size_t passed) {
-        return range.start_ns + static_cast<std::int64_t>(duration * static_cast<double>(passed) /
-                                                          static_cast<double>(letters));
-    };
-    std::vector<Word> words;
-    std::size_t passed = 0;
-    for (const std::string_view word : texts) {
-        const std::int64_t start = time_at(passed);
-        passed += text::length(word);
-        words.push_back(
-            {.text = std::string(word), .start_ns = start, .end_ns = time_at(passed), .confidence = {}});
-    }
-    return words;
-}
-
 }

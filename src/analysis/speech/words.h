@@ -23,7 +23,4 @@ void fit_to_silences(std::vector<Word>& words, std::span<const TimeRange> silenc
 // Ends one after a sentence, a long pause or too many words.
 std::vector<TranscriptSegment> to_segments(std::vector<Word> words);
 
-// The words of a text that was said in this time, each as long as it has letters.
-std::vector<Word> spread_words(std::string_view text, const TimeRange& range);
-
 }

@@ -84,11 +84,4 @@ TEST(SpokenWords, BecomeSegmentsBySentencesAndPauses)
     EXPECT_EQ(to_segments(std::vector<Word>(100, word("a", 0, 0))).size(), 3);
 }
 
-TEST(SpokenWords, TakeTheirShareOfATime)
-{
-    EXPECT_EQ(told(spread_words(" a  bcd", {1000 * MS, 2000 * MS})), "a 1000-1250 bcd 1250-2000");
-    EXPECT_EQ(told(spread_words("a b", {1000 * MS, 500 * MS})), "a 1000-1000 b 1000-1000");
-    EXPECT_TRUE(spread_words(" ", {0, MS}).empty());
-}
-
 }

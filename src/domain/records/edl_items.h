@@ -1,6 +1,7 @@
 #pragma once
 
 #include "domain/records/frame.h"
+#include "domain/records/transcripts.h"
 
 namespace vellamor
 {
@@ -34,8 +35,13 @@ RECORD(MediaItem, session_id, track_id, source, crop, placement, shape, DEFAULTE
 
 struct SubtitleItem {
     std::string text;
+    // What was heard there when the text was made of it, in the time of the recording. Of one that was
+    // written by hand nobody knows.
+    std::optional<std::vector<Word>> heard;
+    // Some of what it was written for was cut out, and nobody knows which of its words say that.
+    std::optional<bool> needs_manual_review;
 };
-RECORD(SubtitleItem, text)
+RECORD(SubtitleItem, text, LEFT_OUT(heard), LEFT_OUT(needs_manual_review))
 
 // The styles in use are TITLE, LOWER_THIRD, END_CARD, CONTEXT_CARD, CONTEXT_CARD_SIDE, CHAPTER and
 // CHAPTER_LABEL; any other text counts as TITLE.

@@ -14,7 +14,7 @@ struct Word {
 };
 RECORD(Word, text, start_ns, end_ns, confidence)
 
-// Who corrects a segment changes its text; its times stay, and its words share them out.
+// Who corrects a segment changes its text and its words; its times stay.
 struct TranscriptSegment {
     std::string id;
     std::int64_t start_ns = 0;
@@ -23,8 +23,21 @@ struct TranscriptSegment {
     std::vector<Word> words;
     bool edited = false;
     std::optional<std::string> speaker;
+    // What was recognised, of a segment that was corrected since.
+    std::optional<std::vector<Word>> heard;
 };
-RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker)
+RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker, LEFT_OUT(heard))
+
+// Words that somebody has corrected, and that a new transcription doesn't have: to be looked at.
+struct LostCorrection {
+    std::string id;
+    std::int64_t start_ns = 0;
+    std::int64_t end_ns = 0;
+    // Empty where only the corrected text is known.
+    std::string heard;
+    std::string corrected;
+};
+RECORD(LostCorrection, id, start_ns, end_ns, heard, corrected)
 
 struct TimecodedTranscript {
     std::uint32_t schema_version = 1;
@@ -36,9 +49,10 @@ struct TimecodedTranscript {
     std::vector<TranscriptSegment> segments;
     std::string created_at;
     std::string updated_at;
+    std::optional<std::vector<LostCorrection>> lost;
 };
 RECORD(TimecodedTranscript, schema_version, id, session_id, language, engine, model, segments, created_at,
-       updated_at)
+       updated_at, LEFT_OUT(lost))
 DOCUMENT(TimecodedTranscript)
 
 }

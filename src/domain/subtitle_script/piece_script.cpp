@@ -1,5 +1,6 @@
 #include "domain/subtitle_script/piece_script.h"
 
+#include "core/capitals.h"
 #include "core/text.h"
 #include "domain/subtitle_script/cards.h"
 #include "domain/subtitle_script/emphasis.h"
@@ -33,15 +34,20 @@ public:
         top = margins.top;
         bottom = margins.bottom;
         usable = std::max(width - 2 * margin, 0.0);
-        const double fitting = usable / (std::max<int>(subtitles.max_chars_per_line, 8) *
-                                         (subtitles.uppercase ? CAPITAL_WIDTH : LETTER_WIDTH));
+        const double letter_width = subtitles.uppercase ? CAPITAL_WIDTH : LETTER_WIDTH;
+        const double fitting = usable / (std::max<int>(subtitles.max_chars_per_line, 8) * letter_width);
         subtitle_size = std::round(
             std::max(std::min(std::clamp(subtitles.size_rel, 0.02, 0.12) * height, fitting), 12.0));
+        subtitle_letters =
+            static_cast<std::size_t>(std::max(std::floor(usable / (subtitle_size * letter_width)), 1.0));
         title_size = std::min(std::round(0.058 * height), width / 14);
         lower_size = std::min(width / 22, std::max(std::round(0.03 * height), 18.0));
         citation_size = std::min(width / 30, std::max(std::round(0.021 * height), 16.0));
         subtitle_height = 0.015 * height + subtitle_size * std::max<int>(subtitles.max_lines, 1) * 1.3;
     }
+
+    // That have room in a line of a subtitle.
+    std::size_t subtitle_letters = 0;
 
     std::string write(bool burn_subtitles)
     {
@@ -197,9 +203,28 @@ private:
 
     std::string subtitle_text(const EdlItem& item, const SubtitleItem& subtitle) const
     {
-        const std::string text = subtitles.uppercase ? text::upper(subtitle.text) : subtitle.text;
+        const std::string text = subtitles.uppercase ? text::in_capitals(subtitle.text) : subtitle.text;
         const auto phrases = emphasised_phrases(edl, item.timeline);
-        return phrases.empty() ? escape(text) : emphasise(text, phrases, emphasis_color(visual));
+        const std::string lines =
+            phrases.empty() ? escape(text) : emphasise(text, phrases, emphasis_color(visual));
+        std::size_t longest = 0;
+        for (const std::string_view line : text::split(text, '\n'))
+            longest = std::max(longest, text::length(line));
+        if (longest <= subtitle_letters)
+            return lines;
+        const double share = static_cast<double>(subtitle_letters) / static_cast<double>(longest);
+        return in_size(lines, std::max(std::floor(subtitle_size * share), 1.0));
+    }
+
+    // What ends an emphasis ends any other size too.
+    static std::string in_size(std::string lines, double letter_size)
+    {
+        constexpr std::string_view END = "{\\r}";
+        const std::string size = fmt::format("{{\\fs{}}}", letter_size);
+        for (std::size_t end = lines.find(END); end != lines.npos;
+             end = lines.find(END, end + END.size() + size.size()))
+            lines.insert(end + END.size(), size);
+        return size + lines;
     }
 
     void add_title(const EdlItem& item, const TitleItem& title)
@@ -289,6 +314,11 @@ SafeMargins safe_margins(AspectPreset aspect, const Frame& frame, const VisualId
     if (aspect != AspectPreset::VERTICAL9X16)
         return {margin, margin, margin};
     return {margin, std::round(0.10 * frame.height), std::round(0.16 * frame.height)};
+}
+
+std::size_t letters_in_subtitle(AspectPreset aspect, const Frame& frame, const VisualIdentity& visual)
+{
+    return PieceScript({.aspect = aspect}, frame, visual).subtitle_letters;
 }
 
 std::string piece_script(const EditDecisionList& edl, const Frame& frame, const VisualIdentity& visual,

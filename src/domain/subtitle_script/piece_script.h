@@ -17,6 +17,9 @@ struct SafeMargins {
 
 SafeMargins safe_margins(AspectPreset aspect, const Frame& frame, const VisualIdentity& visual);
 
+// How many letters have room in a line of a subtitle. A longer line is drawn smaller.
+std::size_t letters_in_subtitle(AspectPreset aspect, const Frame& frame, const VisualIdentity& visual);
+
 // The texts of a piece as ffmpeg draws them into its picture: subtitles, titles, labels and cards.
 std::string piece_script(const EditDecisionList& edl, const Frame& frame, const VisualIdentity& visual,
                          bool burn_subtitles);

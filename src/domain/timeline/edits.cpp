@@ -4,9 +4,11 @@
 #include "domain/time_ranges.h"
 #include "domain/timeline/keys.h"
 #include "domain/timeline/reading.h"
+#include "domain/timeline/subtitles.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 namespace vellamor::timeline
 {
@@ -80,8 +82,15 @@ EdlItem slice(EdlItem item, const TimeRange& range)
     return item;
 }
 
-// A mask that stays while a picture moves, or moves while one stays, may hide something else from then on.
-void review_masks(EditDecisionList& edl, std::int64_t from)
+bool is_speech_locked(const EditDecisionList& edl)
+{
+    const EdlTrack* const speech = speech_track(edl);
+    return speech && speech->locked;
+}
+
+// A mask that stays while a picture moves, or moves while one stays, may hide something else from then on. A
+// subtitle that stays while the speech moves says something else.
+void review_locked(EditDecisionList& edl, std::int64_t from)
 {
     const auto lasts_longer = [&](const EdlItem& item) { return item.timeline.end_ns > from; };
     for (EdlTrack& track : edl.tracks) {
@@ -89,9 +98,14 @@ void review_masks(EditDecisionList& edl, std::int64_t from)
             return is_picture(other.kind) && other.locked != track.locked &&
                    std::ranges::any_of(other.items, lasts_longer);
         });
-        for (EdlItem& item : track.items)
+        const bool is_left_behind = track.locked && !is_speech_locked(edl);
+        for (EdlItem& item : track.items) {
             if (auto* mask = std::get_if<MaskItem>(&item.kind); mask && apart && lasts_longer(item))
                 mask->needs_manual_review = true;
+            if (auto* subtitle = std::get_if<SubtitleItem>(&item.kind);
+                subtitle && is_left_behind && lasts_longer(item))
+                subtitle->needs_manual_review = true;
+        }
     }
 }
 
@@ -181,12 +195,25 @@ void cut_other(EdlItem item, const TimeRange& range, std::vector<EdlItem>& rest)
     item.timeline = {std::min(start, range.start_ns), std::max(end - removed, range.start_ns)};
     if (ranges::length(item.timeline) == 0)
         return;
+    if (auto* subtitle = std::get_if<SubtitleItem>(&item.kind))
+        subtitle->needs_manual_review = true;
     for (Keys* keys : keys_of(item.kind))
         if (start >= range.start_ns)
             move(*keys, -removed);
         else if (end > range.end_ns)
             *keys = without(std::move(*keys), range);
     rest.push_back(std::move(item));
+}
+
+constexpr std::int64_t EVER = std::numeric_limits<std::int64_t>::max() / 2;
+
+// Subtitles stay with a speech that stays.
+std::vector<Passage> passages_of_speech(const EditDecisionList& edl, LockedTracks locked,
+                                        std::vector<Passage> passages)
+{
+    if (locked == LockedTracks::STAY && is_speech_locked(edl))
+        return {{{-EVER, EVER}, 0}};
+    return passages;
 }
 
 }
@@ -227,13 +254,20 @@ void cut(EditDecisionList& edl, const TimeRange& wanted)
     if (ranges::length(range) == 0)
         return;
     range = without_short_rests(edl, range);
-    review_masks(edl, range.start_ns);
+    review_locked(edl, range.start_ns);
+    const auto speech = stretches(edl);
+    const auto passages = passages_of_speech(edl, LockedTracks::STAY,
+                                             {{{-EVER, range.start_ns}, 0},
+                                              {range, std::nullopt},
+                                              {{range.end_ns, EVER}, range.start_ns - range.end_ns}});
     for (EdlTrack& track : edl.tracks) {
         if (track.locked)
             continue;
         std::vector<EdlItem> rest;
         for (EdlItem& item : track.items)
-            if (item.timeline.end_ns <= range.start_ns) {
+            if (auto followed = follow_speech(item, speech, passages)) {
+                std::ranges::move(*followed, std::back_inserter(rest));
+            } else if (item.timeline.end_ns <= range.start_ns) {
                 rest.push_back(std::move(item));
             } else if (item.timeline.start_ns >= range.end_ns) {
                 shift(item, range.start_ns - range.end_ns);
@@ -255,12 +289,19 @@ std::int64_t insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t
         return wanted;
     const std::int64_t at = without_short_rests(edl, wanted, locked);
     if (locked == LockedTracks::STAY)
-        review_masks(edl, at);
+        review_locked(edl, at);
+    const auto speech = stretches(edl);
+    const auto passages = passages_of_speech(edl, locked, {{{-EVER, at}, 0}, {{at, EVER}, length}});
     for (EdlTrack& track : edl.tracks) {
         if (track.locked && locked == LockedTracks::STAY)
             continue;
         split(track, at, 1);
+        std::vector<EdlItem> items;
         for (EdlItem& item : track.items) {
+            if (auto followed = follow_speech(item, speech, passages)) {
+                std::ranges::move(*followed, std::back_inserter(items));
+                continue;
+            }
             const bool follows_picture = lasts_as_long_as_picture(item.kind);
             if (item.timeline.start_ns >= at - (follows_picture ? 0 : SAME_MOMENT)) {
                 shift(item, length);
@@ -269,7 +310,9 @@ std::int64_t insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t
                 for (Keys* keys : keys_of(item.kind))
                     *keys = with_gap(std::move(*keys), at, length);
             }
+            items.push_back(std::move(item));
         }
+        track.items = std::move(items);
         sort_items(track);
     }
     edl.duration_ns = duration_ns(edl);

@@ -20,20 +20,27 @@ std::int64_t duration_ns(const EditDecisionList& edl)
     return end;
 }
 
-std::vector<Stretch> stretches(const EditDecisionList& edl)
+const EdlTrack* speech_track(const EditDecisionList& edl)
 {
-    std::vector<Stretch> found;
+    const auto plays = [](const EdlItem& item) {
+        return item.enabled && std::holds_alternative<MediaItem>(item.kind);
+    };
     for (const EdlTrackKind kind :
          {EdlTrackKind::AUDIO, EdlTrackKind::VIDEO, EdlTrackKind::SCREEN, EdlTrackKind::WEBCAM}) {
         const auto track = std::ranges::find(edl.tracks, kind, &EdlTrack::kind);
-        if (track == edl.tracks.end())
-            continue;
+        if (track != edl.tracks.end() && std::ranges::any_of(track->items, plays))
+            return &*track;
+    }
+    return nullptr;
+}
+
+std::vector<Stretch> stretches(const EditDecisionList& edl)
+{
+    std::vector<Stretch> found;
+    if (const EdlTrack* const track = speech_track(edl))
         for (const EdlItem& item : track->items)
             if (const auto* media = std::get_if<MediaItem>(&item.kind); media && item.enabled)
                 found.push_back({media->source, item.timeline});
-        if (!found.empty())
-            break;
-    }
     return found;
 }
 

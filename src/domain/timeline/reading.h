@@ -43,7 +43,8 @@ struct Stretch {
     TimeRange timeline;
 };
 
-// What is heard; of a piece without sound, what is seen.
+// The track that lets us hear the recording, or see it where there is no sound. Null for an empty piece.
+const EdlTrack* speech_track(const EditDecisionList& edl);
 std::vector<Stretch> stretches(const EditDecisionList& edl);
 // Without what is silent in the piece.
 std::vector<Stretch> audible_stretches(const EditDecisionList& edl);

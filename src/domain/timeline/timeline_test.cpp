@@ -1,5 +1,6 @@
 #include "core/files.h"
 #include "core/json.h"
+#include "core/text.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/crossfades.h"
 #include "domain/timeline/edits.h"
@@ -48,6 +49,24 @@ Keys one_key(double value)
     return {{0, value, Easing::LINEAR}};
 }
 
+// "Hola@0-500 Ana@500-900".
+std::vector<Word> read_words(const std::string& heard)
+{
+    std::vector<Word> read;
+    for (const std::string_view word : text::split_white_space(heard)) {
+        const std::size_t start = word.find('@') + 1;
+        const std::size_t end = word.find('-', start) + 1;
+        const auto time = [&](std::string_view digits) {
+            return text::to_number<std::int64_t>(digits).value() * 1'000'000;
+        };
+        read.push_back({std::string(word.substr(0, start - 1)),
+                        time(word.substr(start, end - 1 - start)),
+                        time(word.substr(end)),
+                        {}});
+    }
+    return read;
+}
+
 EditDecisionList read_list(const Json& tracks)
 {
     EditDecisionList edl;
@@ -68,6 +87,14 @@ EditDecisionList read_list(const Json& tracks)
                                                 .w = one_key(0.1),
                                                 .h = one_key(0.1),
                                                 .needs_manual_review = item.as_array().size() > 4}));
+            } else if (item.at(0) == "SUBTITLE") {
+                const auto& members = item.as_array();
+                SubtitleItem subtitle = {.text = from_value<std::string>(members[3])};
+                if (members.size() == 5)
+                    subtitle.heard = read_words(from_value<std::string>(members[4]));
+                if (members.size() == 6)
+                    subtitle.needs_manual_review = true;
+                track.items.push_back(new_item(timeline, std::move(subtitle)));
             } else {
                 track.items.push_back(new_item(timeline, TitleItem{}));
             }
@@ -90,6 +117,11 @@ void expect_list(const EditDecisionList& list, const EditDecisionList& expected)
             EXPECT_EQ(to_json(item.timeline), to_json(wanted.timeline));
             if (const auto* media = std::get_if<MediaItem>(&item.kind)) {
                 EXPECT_EQ(to_json(media->source), to_json(std::get<MediaItem>(wanted.kind).source));
+            }
+            if (const auto* subtitle = std::get_if<SubtitleItem>(&item.kind)) {
+                const auto& wanted_subtitle = std::get<SubtitleItem>(wanted.kind);
+                EXPECT_EQ(subtitle->text, wanted_subtitle.text);
+                EXPECT_EQ(subtitle->needs_manual_review, wanted_subtitle.needs_manual_review);
             }
             if (const auto* mask = std::get_if<MaskItem>(&item.kind)) {
                 const auto& wanted_mask = std::get<MaskItem>(wanted.kind);

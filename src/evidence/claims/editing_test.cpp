@@ -171,7 +171,7 @@ TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)
     EXPECT_TRUE(std::ranges::find(claims, walking, &Claim::text) != claims.end());
     EXPECT_TRUE(excluded().empty());
     // Other words are another claim, and one that is wrong goes with its sentence.
-    say(script, 1, "Ve al médico si algo te preocupa.");
+    say(script, 1, "Un abrazo a todos y hasta el martes.");
     EXPECT_EQ(texts(extract(script)), std::vector<std::string>{walking});
 }
 

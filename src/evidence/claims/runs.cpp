@@ -6,6 +6,7 @@
 #include "domain/pieces.h"
 #include "domain/services/sentence_evidence.h"
 #include "evidence/claims/decisions.h"
+#include "evidence/claims/exclusions.h"
 #include "evidence/claims/judge.h"
 #include "evidence/claims/new_claim.h"
 #include "evidence/claims/original_evidence.h"
@@ -118,10 +119,12 @@ private:
                 (statements && std::ranges::find(*statements, key, &Statement::key) != statements->end());
             (is_spoken ? spoken : written).emplace(key, std::move(claim));
         }
-        if (statements)
+        if (statements) {
+            ExcludedSentences excluded = excluded_by(piece);
+            exclude_as_written(excluded, script_statements, *statements);
             update({.statements = *statements,
                     .known = std::move(spoken),
-                    .excluded = excluded_by(piece),
+                    .excluded = std::move(excluded),
                     .begin =
                         [&](Claim& claim, const Statement&) {
                             claim.piece_id = piece.id;
@@ -130,8 +133,9 @@ private:
                     .gone = "Esta frase ya no se oye en la pieza.",
                     .advice = "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina "
                               "esta afirmación."});
-        else
+        } else {
             judge_only(spoken);
+        }
 
         // The script's claims are its own, so nothing new is made here.
         std::vector<Statement> repeated;
@@ -407,6 +411,8 @@ public:
 
     void take_over(Transaction& transaction, const TextOrigin& origin, const Script& script) override
     {
+        if (origin.script_id)
+            take_over_exclusions(transaction, *origin.script_id, script.id);
         OriginalEvidence original;
         if (origin.script_id)
             original.add_script(transaction, *origin.script_id);
@@ -456,16 +462,61 @@ std::vector<Claim> judge_claims(AppContext& context, Transaction& transaction, c
     return claims;
 }
 
+static std::vector<Claim> search(AppContext& context, Transaction& transaction, const ClaimScopeArgs& args,
+                                 const std::optional<std::vector<DeckText>>& decks)
+{
+    return args.piece_id ? update_claims(context, transaction, find_piece(transaction, *args.piece_id), decks)
+                         : update_claims(context, transaction, *args.script_id);
+}
+
 std::vector<Claim> extract_claims(AppContext& context, const ClaimScopeArgs& args)
 {
     if (!args.piece_id && !args.script_id)
         throw AppError::invalid_input("Indica el guion o la pieza.");
     const auto decks = args.piece_id ? decks_of_piece(context, *args.piece_id) : std::nullopt;
-    return context.database.write([&](Transaction& transaction) {
-        return args.piece_id
-                   ? update_claims(context, transaction, find_piece(transaction, *args.piece_id), decks)
-                   : update_claims(context, transaction, *args.script_id);
-    });
+    return context.database.write(
+        [&](Transaction& transaction) { return search(context, transaction, args, decks); });
+}
+
+// Among those in which claims of the script or piece count.
+static bool has_approved_piece(Queries& database, const ClaimScopeArgs& args)
+{
+    const auto piece = args.piece_id ? std::optional(find_piece(database, *args.piece_id)) : std::nullopt;
+    auto pieces = store::list_by<ContentPiece>(database, "script_id",
+                                               (piece ? piece->script_id : args.script_id).value_or(""));
+    if (piece)
+        pieces.push_back(*piece);
+    return std::ranges::find(pieces, ReviewStatus::VERIFICADO, &ContentPiece::review_status) != pieces.end();
+}
+
+ClaimsToFind claims_to_find(AppContext& context, const ClaimScopeArgs& args)
+{
+    struct NothingStored {
+    };
+
+    ClaimsToFind found;
+    if (!has_approved_piece(context, args))
+        return found;
+    const auto decks = args.piece_id ? decks_of_piece(context, *args.piece_id) : std::nullopt;
+    try {
+        context.database.write([&](Transaction& transaction) {
+            std::set<std::string> known;
+            for (const Claim& claim : list_claims(transaction, args))
+                known.insert(claim.id);
+            for (const Claim& claim : search(context, transaction, args, decks)) {
+                if (known.contains(claim.id))
+                    continue;
+                ++found.count;
+                for (ClaimPlace& place : places_of_claim(transaction, claim))
+                    if (place.is_approved && std::ranges::find(found.approved, place.piece.id,
+                                                               &PieceName::id) == found.approved.end())
+                        found.approved.push_back(std::move(place.piece));
+            }
+            throw NothingStored();
+        });
+    } catch (const NothingStored&) {
+    }
+    return found;
 }
 
 }

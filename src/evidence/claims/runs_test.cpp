@@ -8,6 +8,7 @@
 #include "evidence/claims/claims_fixture.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"
+#include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 
 #include <thread>
@@ -35,11 +36,13 @@ public:
     {
         DeckText deck = {.deck_id = "d"};
         for (const std::string& text : texts)
-            deck.elements.push_back({.slide_id = "l",
-                                     .slide_number = 1,
-                                     .element_id = "e",
-                                     .text = text,
-                                     .source_ids = source_ids});
+            deck.leaving.texts.push_back({.part = LeavingPart::SLIDE,
+                                          .text = text,
+                                          .id = "e",
+                                          .slide_id = "l",
+                                          .slide_number = 1,
+                                          .source_ids = source_ids,
+                                          .is_statement = true});
         decks = {deck};
     }
 
@@ -334,6 +337,46 @@ TEST_F(ClaimRunsTest, APieceHasTheClaimsOfWhatLeaves)
     EXPECT_EQ(texts(claims), (Texts{SLEEPING, added}));
     EXPECT_EQ(claims[0].links.at(0).source_id, source.id);
     EXPECT_TRUE(claims[1].links.empty());
+}
+
+TEST_F(ClaimRunsTest, WhatMakesNoClaimMakesNoneInWhatIsMadeOfIt)
+{
+    const Script script = save_script({WALKING, SLEEPING});
+    remove(extract(script).at(0));
+    const Script copied = save_script({WALKING});
+    const Script text = context.database.write([&](Transaction& transaction) {
+        return scripts::add(context, transaction, copied, "Creación", {.script_id = script.id});
+    });
+    EXPECT_EQ(texts(extract(text)), Texts());
+    // Whoever reads it aloud says it in nearly the same words.
+    const ContentPiece film =
+        save_piece(script.id, {"Caminar a diario reduce mucho el riesgo de infarto", SLEEPING});
+    EXPECT_EQ(texts(extract(film)), Texts{SLEEPING});
+    const auto excluded = ask<Texts>("evidence.excluded_sentences", {{"piece_id", film.id}});
+    ASSERT_EQ(excluded.size(), 1);
+    EXPECT_EQ(
+        ask<std::vector<Claim>>("evidence.sentence_include", {{"piece_id", film.id}, {"text", excluded[0]}})
+            .size(),
+        2);
+}
+
+TEST_F(ClaimRunsTest, AnApprovalIsNotEndedByLooking)
+{
+    Script script = save_script({SLEEPING});
+    ContentPiece piece = save_piece(script.id);
+    extract(piece);
+    say(script, 0, SLEEPING + " " + WALKING);
+    const auto to_find = [&] {
+        return ask<ClaimsToFind>("evidence.claims_to_find", {{"script_id", script.id}});
+    };
+    EXPECT_TRUE(to_find().approved.empty());
+    piece.review_status = ReviewStatus::VERIFICADO;
+    store::save(context, piece);
+    const ClaimsToFind found = to_find();
+    EXPECT_EQ(found.count, 1);
+    ASSERT_EQ(found.approved.size(), 1);
+    EXPECT_EQ(found.approved[0].id, piece.id);
+    EXPECT_EQ(store::list_all<Claim>(context).size(), 1);
 }
 
 TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)

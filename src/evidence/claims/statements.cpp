@@ -105,18 +105,21 @@ std::vector<Statement> shown_statements(const std::string& piece_id, const std::
 {
     std::vector<Statement> statements;
     for (const DeckText& deck : decks)
-        for (const DeckTextElement& element : deck.elements)
-            for (const std::string_view sentence : claims::split_sentences(element.text)) {
+        for (const LeavingText& text : deck.leaving.texts) {
+            if (!text.is_statement || text.slide_number == 0)
+                continue;
+            for (const std::string_view sentence : claims::split_sentences(text.text)) {
                 Statement& statement = statements.emplace_back(sentence);
-                statement.source_ids = element.source_ids;
+                statement.source_ids = text.source_ids;
                 statement.deck_place = {.claim_id = {},
                                         .piece_id = piece_id,
                                         .deck_id = deck.deck_id,
-                                        .slide_id = element.slide_id,
-                                        .slide_number = element.slide_number,
-                                        .element_id = element.element_id,
+                                        .slide_id = text.slide_id,
+                                        .slide_number = text.slide_number,
+                                        .element_id = text.id,
                                         .updated_at = {}};
             }
+        }
     return statements;
 }
 }

@@ -8,6 +8,7 @@
 #include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/clearance.h"
 #include "evidence/review/finding_places.h"
+#include "evidence/review/signed_decks.h"
 #include "evidence/review/signing.h"
 #include "evidence/review/watching.h"
 
@@ -19,6 +20,7 @@ void register_review(AppContext& context, Router& router)
     const auto keys = std::make_shared<SigningKeys>(context);
     offer_clearance(keys);
     offer_signatures(keys);
+    context.with_stored_data([&context] { recognise_signed_decks(context); });
     watch_reviews(context);
     router.add("evidence.review_piece",
                [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });

@@ -124,7 +124,13 @@ TEST(ReviewFingerprint, KeepsItsBytes)
                                                 .kind = MediaItem{.session_id = "s",
                                                                   .track_id = "c",
                                                                   .source = {1, 6},
-                                                                  .crop = NormRect{0.25, 0, 0.5, 1}}}}}}};
+                                                                  .crop = NormRect{0.25, 0, 0.5, 1}}},
+                                               // What the program knows of a subtitle, nobody signs.
+                                               {.id = "j",
+                                                .timeline = {0, 5},
+                                                .kind = SubtitleItem{.text = "Sal",
+                                                                     .heard = std::vector<Word>{{"Sol"}},
+                                                                     .needs_manual_review = true}}}}}};
     const std::vector<Claim> claims = {
         {.id = "c2", .media_time_range = TimeRange{1, 2}, .text = "Dos", .kind = ClaimKind::OPINION},
         {.id = "c1",
@@ -132,17 +138,19 @@ TEST(ReviewFingerprint, KeepsItsBytes)
          .links = {{"s1", "q1", EvidenceRelation::CONTEXT, 3}, {"s2", {}, EvidenceRelation::SUPPORTS, 1}},
          .status = ReviewStatus::VERIFICADO}};
     const std::vector<ReviewFinding> findings = {{.id = "COI_DISCLOSURE_REQUIRED:x", .resolved = true}};
-    const std::vector<DeckText> decks = {{.deck_id = "d1", .content_hash = "ab"}};
-    EXPECT_EQ(content_fingerprint({piece, script, edl, claims, findings, decks, {}}),
-              R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n","Menos sal.\n\nMás\u001fagua","[\"e1\",)"
-              R"([{\"id\":\"t\",\"kind\":\"VIDEO\",\"name\":\"Vídeo\",\"items\":[{\"id\":\"i\",)"
-              R"(\"timeline\":{\"start_ns\":0,\"end_ns\":5},\"kind\":{\"type\":\"MEDIA\",)"
-              R"(\"session_id\":\"s\",\"track_id\":\"c\",\"source\":{\"start_ns\":1,\"end_ns\":6},)"
-              R"(\"crop\":{\"x\":0.25,\"y\":0.0,\"w\":0.5,\"h\":1.0},\"placement\":null,\"shape\":null,)"
-              R"(\"gain_db\":0.0,\"muted\":false},\"enabled\":true}],\"muted\":false,\"locked\":false,)"
-              R"(\"hidden\":false}],\"VERTICAL9X16\",true]",[["c1","Uno","FACTUAL","VERIFICADO",[["s1",3,)"
-              R"("CONTEXT","q1"],["s2",1,"SUPPORTS",null]],null],["c2","Dos","OPINION","NO_EVALUADO",[],)"
-              R"({"end_ns":2,"start_ns":1}]],[["COI_DISCLOSURE_REQUIRED:x",true]],{"decks":[["d1","ab"]]}])");
+    const std::vector<SignedDeck> decks = {{.deck_id = "d1", .content_hash = "ab"}};
+    EXPECT_EQ(
+        content_fingerprint({piece, script, edl, claims, findings, decks, {}}),
+        R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n","Menos sal.\n\nMás\u001fagua","[\"e1\",)"
+        R"([{\"id\":\"t\",\"kind\":\"VIDEO\",\"name\":\"Vídeo\",\"items\":[{\"id\":\"i\",)"
+        R"(\"timeline\":{\"start_ns\":0,\"end_ns\":5},\"kind\":{\"type\":\"MEDIA\",)"
+        R"(\"session_id\":\"s\",\"track_id\":\"c\",\"source\":{\"start_ns\":1,\"end_ns\":6},)"
+        R"(\"crop\":{\"x\":0.25,\"y\":0.0,\"w\":0.5,\"h\":1.0},\"placement\":null,\"shape\":null,)"
+        R"(\"gain_db\":0.0,\"muted\":false},\"enabled\":true},{\"id\":\"j\",\"timeline\":{\"start_ns\":0,)"
+        R"(\"end_ns\":5},\"kind\":{\"type\":\"SUBTITLE\",\"text\":\"Sal\"},\"enabled\":true}],\"muted\":false,\"locked\":false,)"
+        R"(\"hidden\":false}],\"VERTICAL9X16\",true]",[["c1","Uno","FACTUAL","VERIFICADO",[["s1",3,)"
+        R"("CONTEXT","q1"],["s2",1,"SUPPORTS",null]],null],["c2","Dos","OPINION","NO_EVALUADO",[],)"
+        R"({"end_ns":2,"start_ns":1}]],[["COI_DISCLOSURE_REQUIRED:x",true]],{"decks":[["d1","ab"]]}])");
     EXPECT_EQ(content_fingerprint({piece, {}, {}, {}, {}, {}, {}}),
               R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n",null,null,[],[]])");
     const ContentPiece carousel = {.id = "p2", .kind = PieceKind::CAROUSEL};

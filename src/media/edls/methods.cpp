@@ -8,6 +8,7 @@
 #include "domain/sessions/transcripts.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "media/edls/auto_zoom.h"
+#include "media/edls/catching_up.h"
 #include "media/edls/citations.h"
 #include "media/edls/creation.h"
 #include "media/edls/palette.h"
@@ -41,9 +42,8 @@ EditDecisionList add_subtitles(AppContext& context, const EdlIdArg& args)
 void register_edl_methods(Router& router)
 {
     router.add("media.edl_create", create_list);
-    router.add("media.edl_get", [](AppContext& context, const EdlIdArg& args) {
-        return store::get<EditDecisionList>(context, args.edl_id);
-    });
+    router.add("media.edl_get",
+               [](AppContext& context, const EdlIdArg& args) { return get_list(context, args.edl_id); });
     router.add("media.edl_for_piece", [](AppContext& context, const PieceArg& args) {
         return list_of_piece(context, args.piece_id);
     });
@@ -51,6 +51,8 @@ void register_edl_methods(Router& router)
     router.add("media.edl_keep", keep_list);
     router.add("media.edl_restore", restore_list);
     router.add("media.edl_subtitles", add_subtitles);
+    router.add("media.pieces_behind", pieces_behind);
+    router.add("media.edl_catch_up", catch_up);
     router.add("media.edl_auto_zoom", [](AppContext& context, const EdlIdArg& args) {
         return add_auto_zooms(context, args.edl_id);
     });
@@ -60,6 +62,7 @@ void register_edl_methods(Router& router)
     });
     router.add("media.preview_palette", video_palette);
     router.add("media.preview_texts", preview_texts);
+    router.add("media.subtitle_room", subtitle_room);
 }
 
 }

@@ -22,6 +22,13 @@ VideoPalette video_palette(AppContext& context)
             .lower_third_bar = visual.lower_third_style.bar_color};
 }
 
+std::uint32_t subtitle_room(AppContext& context, const SubtitleRoomArgs& args)
+{
+    return static_cast<std::uint32_t>(
+        subtitle_script::letters_in_subtitle(args.aspect, {args.width, args.height},
+                                             context.database.write(subtitle_script::author_style).visual));
+}
+
 std::string preview_texts(AppContext& context, const PreviewTextsArgs& args)
 {
     const Frame frame = {args.edl.width, args.edl.height};

@@ -24,6 +24,16 @@ RECORD(VideoPalette, from_brand, accent, card_background, card_text, chapter_tex
 
 VideoPalette video_palette(AppContext& context);
 
+struct SubtitleRoomArgs {
+    AspectPreset aspect{};
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+};
+RECORD(SubtitleRoomArgs, aspect, width, height)
+
+// How many letters a line of a subtitle may have before it is drawn smaller.
+std::uint32_t subtitle_room(AppContext& context, const SubtitleRoomArgs& args);
+
 struct PreviewTextsArgs {
     EditDecisionList edl;
 };

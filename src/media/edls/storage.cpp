@@ -5,8 +5,10 @@
 #include "core/time.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
+#include "domain/sessions/transcripts.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/merge.h"
+#include "media/edls/subtitles.h"
 #include "media/edls/validation.h"
 
 #include <fmt/format.h>
@@ -42,6 +44,15 @@ std::optional<StoredList> find_stored(Transaction& transaction, const std::strin
         id);
 }
 
+EditDecisionList with_heard(Queries& database, EditDecisionList edl)
+{
+    const auto is_unknown = [](const auto& subtitle) { return !subtitle.content.heard; };
+    if (std::ranges::any_of(timeline::items<SubtitleItem>(edl, timeline::Hidden::INCLUDED), is_unknown))
+        if (const auto transcript = sessions::latest_transcript(database, edl.session_id))
+            recall_heard(edl, *transcript);
+    return edl;
+}
+
 // Whoever edited an older revision than the stored one takes nothing back that others have changed since.
 EditDecisionList with_newer_changes(Transaction& transaction, const EditDecisionList& edl)
 {
@@ -53,7 +64,7 @@ EditDecisionList with_newer_changes(Transaction& transaction, const EditDecision
     const auto base =
         store::replaced_state<EditDecisionList>(transaction, edl.id, std::to_string(edl.revision));
     if (base)
-        return merge_lists(*base, edl, store::get<EditDecisionList>(transaction, edl.id));
+        return merge_lists(with_heard(transaction, *base), edl, get_list(transaction, edl.id));
     store::keep_replaced(transaction, lists(), edl.id, "Antes de un cambio en otra ventana");
     return edl;
 }
@@ -86,6 +97,17 @@ EditDecisionList put(AppContext& context, Transaction& transaction, EditDecision
 
 }
 
+std::optional<EditDecisionList> find_list(Queries& database, const std::string& id)
+{
+    auto edl = store::find<EditDecisionList>(database, id);
+    return edl ? std::optional(with_heard(database, *std::move(edl))) : std::nullopt;
+}
+
+EditDecisionList get_list(Queries& database, const std::string& id)
+{
+    return with_heard(database, store::get<EditDecisionList>(database, id));
+}
+
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,
                             std::string_view summary)
 {
@@ -101,7 +123,7 @@ EditDecisionList change_list(AppContext& context, const std::string& id, std::st
                              const std::function<void(Transaction&, EditDecisionList&)>& change)
 {
     return context.database.write([&](Transaction& transaction) {
-        auto edl = store::get<EditDecisionList>(transaction, id);
+        auto edl = get_list(transaction, id);
         change(transaction, edl);
         return store_list(context, transaction, std::move(edl), summary);
     });
@@ -130,7 +152,8 @@ void keep_list(AppContext& context, const EdlKeepArgs& args)
 EditDecisionList restore_list(AppContext& context, const EdlRestoreArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        auto edl = store::history_version<EditDecisionList>(transaction, HISTORY, args.edl_id, args.version);
+        auto edl = with_heard(transaction, store::history_version<EditDecisionList>(
+                                               transaction, HISTORY, args.edl_id, args.version));
         return store_list(context, transaction, std::move(edl),
                           fmt::format("Restaurada la versión {}", args.version));
     });

@@ -7,6 +7,10 @@
 namespace vellamor::media
 {
 
+// Nothing if there is none. Its subtitles know what was heard in them, also those of older versions.
+std::optional<EditDecisionList> find_list(Queries& database, const std::string& id);
+EditDecisionList get_list(Queries& database, const std::string& id);
+
 // Checks the list against its recording, and gives it its next revision. What it was before and what it is
 // now are both kept as versions. Returns what was stored.
 EditDecisionList store_list(AppContext& context, Transaction& transaction, EditDecisionList edl,

@@ -2,10 +2,13 @@
 
 #include "core/error.h"
 #include "core/text.h"
+#include "domain/spoken/rewording.h"
+#include "domain/spoken/spoken_text.h"
 #include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
+#include "domain/timeline/subtitles.h"
 
 #include <algorithm>
 
@@ -23,6 +26,18 @@ bool opens_quote(std::string_view mark)
            mark.starts_with('"');
 }
 
+bool is_sign(std::string_view mark)
+{
+    return mark == "€" || mark == "°" || mark == "%";
+}
+
+// A stop or a closing bracket, but neither "&" nor "<".
+bool closes_word(std::string_view mark)
+{
+    constexpr std::u32string_view CLOSING = U".,;:!?…)]»”’\"'";
+    return text::to_characters(mark).find_first_not_of(CLOSING) == std::u32string::npos;
+}
+
 // Marks that were recognised as words of their own belong to the word before them.
 std::vector<TimedText> with_marks_joined(const std::vector<TimedText>& words)
 {
@@ -31,16 +46,25 @@ std::vector<TimedText> with_marks_joined(const std::vector<TimedText>& words)
         const std::string_view text = text::trim(word.text);
         if (text.empty())
             continue;
-        if (!text::words(text).empty() || joined.empty() || opens_quote(text)) {
-            joined.push_back({std::string(text), word.time});
+        if (joined.empty() || opens_quote(text) || !(is_sign(text) || closes_word(text))) {
+            joined.push_back({std::string(text), word.time, word.session});
             continue;
         }
-        if (text == "€" || text == "°" || text == "%")
+        if (is_sign(text))
             joined.back().text += "\u00A0";
         joined.back().text += text;
         joined.back().time.end_ns = std::max(joined.back().time.end_ns, word.time.end_ns);
+        joined.back().session.end_ns = std::max(joined.back().session.end_ns, word.session.end_ns);
     }
     return joined;
+}
+
+std::vector<Word> heard_words(const std::vector<TimedText>& words)
+{
+    std::vector<Word> heard;
+    for (const TimedText& word : words)
+        heard.push_back({word.text, word.session.start_ns, word.session.end_ns, {}});
+    return heard;
 }
 
 class CueMaker
@@ -127,8 +151,9 @@ private:
             lines = {text::join(texts, " ")};
         }
         const std::int64_t start = group.front().time.start_ns;
-        cues.push_back(
-            {std::move(*lines), {start, std::max(group.back().time.end_ns, start + 900 * MILLISECOND)}});
+        cues.push_back({std::move(*lines),
+                        {start, std::max(group.back().time.end_ns, start + 900 * MILLISECOND)},
+                        heard_words(group)});
         group.clear();
     }
 
@@ -146,14 +171,58 @@ std::vector<TimedText> spoken_words(const EditDecisionList& edl, const Timecoded
     std::vector<TimedText> found;
     for (const TranscriptSegment& segment : transcript.segments)
         for (SpokenWord& word : words_in_piece(stretches, segment))
-            found.push_back({std::move(word.text), word.piece});
+            found.push_back({std::move(word.text), word.piece, word.session});
     std::ranges::stable_sort(found, {}, [](const TimedText& word) { return word.time.start_ns; });
     return found;
+}
+
+std::vector<Word> recorded_words(const TimecodedTranscript& transcript)
+{
+    std::vector<TimedText> said;
+    for (const TranscriptSegment& segment : transcript.segments)
+        for (Word& word : timed_words(segment))
+            said.push_back({std::move(word.text), {}, {word.start_ns, word.end_ns}});
+    return heard_words(with_marks_joined(said));
 }
 
 std::vector<Cue> make_cues(const std::vector<TimedText>& words, const SubtitleStyle& style)
 {
     return CueMaker(style).make(with_marks_joined(words));
+}
+
+void recall_heard(EditDecisionList& edl, const TimecodedTranscript& transcript)
+{
+    constexpr std::int64_t AROUND = 250 * MILLISECOND;
+    std::optional<std::vector<TimedText>> spoken;
+    for (EdlTrack& track : edl.tracks)
+        for (EdlItem& item : track.items) {
+            auto* const subtitle = std::get_if<SubtitleItem>(&item.kind);
+            if (!subtitle || subtitle->heard)
+                continue;
+            if (!spoken)
+                spoken = with_marks_joined(spoken_words(edl, transcript));
+            const TimeRange shown = {item.timeline.start_ns - AROUND, item.timeline.end_ns + AROUND};
+            std::vector<TimedText> near;
+            std::ranges::copy_if(*spoken, std::back_inserter(near), [&](const TimedText& word) {
+                return ranges::contains(shown, ranges::midpoint(word.time));
+            });
+            const auto heard = heard_words(near);
+            const auto written = timeline::written_words(subtitle->text);
+            auto phrases = spoken::align(spoken::texts_of(heard), timeline::texts_of(written));
+            // Words beside it are those of its neighbours.
+            const auto is_its_own = [](const spoken::Phrase& phrase) { return phrase.written.size() > 0; };
+            const auto first = std::ranges::find_if(phrases, is_its_own);
+            const auto last = std::find_if(phrases.rbegin(), phrases.rend(), is_its_own).base();
+            const auto same = std::count_if(first, last, [&](const spoken::Phrase& phrase) {
+                return phrase.heard.size() == 1 && phrase.written.size() == 1 &&
+                       spoken::plain_letters(heard[phrase.heard.first].text) ==
+                           spoken::plain_letters(written[phrase.written.first].text);
+            });
+            if (static_cast<std::size_t>(2 * same) < written.size() || same == 0)
+                continue;
+            subtitle->heard = {heard.begin() + static_cast<std::ptrdiff_t>(first->heard.first),
+                               heard.begin() + static_cast<std::ptrdiff_t>((last - 1)->heard.end)};
+        }
 }
 
 void fill_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript, const SubtitleStyle& style)
@@ -166,9 +235,10 @@ void fill_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript
     });
     for (const Cue& cue : make_cues(spoken_words(edl, transcript), style))
         if (cue.time.start_ns < edl.duration_ns)
-            track->items.push_back(
-                timeline::new_item({cue.time.start_ns, std::min(cue.time.end_ns, edl.duration_ns)},
-                                   SubtitleItem{text::join({cue.lines.begin(), cue.lines.end()}, "\n")}));
+            track->items.push_back(timeline::new_item(
+                {cue.time.start_ns, std::min(cue.time.end_ns, edl.duration_ns)},
+                SubtitleItem{.text = text::join({cue.lines.begin(), cue.lines.end()}, "\n"),
+                             .heard = cue.heard}));
     timeline::sort_items(*track);
 }
 

@@ -37,6 +37,8 @@ TEST(Subtitles, EndWhereASpeakerWouldPause)
     EXPECT_EQ(cues("Hola . _ ¿ Qué tal ?"), "Hola. [0-900] ¿ Qué tal? [1800-3400]");
     EXPECT_EQ(cues("Sube un 25 % _ y ya"), "Sube un 25\u00A0% [0-1600] y ya [2600-3500]");
     EXPECT_EQ(cues("Sí . No ."), "Sí. [0-760] No. [800-1700]");
+    // Signs between words are no punctuation.
+    EXPECT_EQ(cues("p < 0,05 & n > 30 !"), "p < 0,05 & n > 30! [0-3200]");
     // What leads on goes to the next one.
     EXPECT_EQ(
         cues("El médico receta reposo y mucha agua para aliviar los síntomas de la gripe"),

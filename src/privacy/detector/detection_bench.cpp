@@ -179,7 +179,7 @@ void measure_learning()
             for (std::size_t text = 0; text < texts.size(); ++text)
                 if (text % PARTS != part)
                     others.push_back(texts[text]);
-            return learn_clues(others);
+            return lesson_of(others).learn();
         }));
     ResultsByLength all;
     ResultsByLength newest;

@@ -49,6 +49,7 @@ export type AiRequest = {
     untrusted?: UntrustedSection[];
     instruction?: string | null;
     output_schema?: unknown | null;
+    side_fields?: unknown;
     source_ids?: string[];
     max_output_tokens?: number;
     task: AiTask;
@@ -707,6 +708,11 @@ export type CaptureStatus = {
     preview_streams: PreviewStream[];
 };
 
+export type CatchUpArgs = {
+    edl_id: string;
+    changes: TextChanges;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -880,6 +886,11 @@ export type ClaimUnlinkArgs = {
 export type ClaimUpdateArgs = {
     id: string;
     patch: ClaimPatch;
+};
+
+export type ClaimsToFind = {
+    count: number;
+    approved: PieceName[];
 };
 
 export type CleanupArgs = {
@@ -1140,6 +1151,11 @@ export type ContrastFix = {
 
 export type ContrastKind = "TEXT" | "GRAPHIC";
 
+export type CorrectionsSeenArgs = {
+    session_id: string;
+    ids: string[];
+};
+
 export type CursorHighlightItem = {
     radius_rel: number;
     color: string;
@@ -1294,6 +1310,12 @@ export type DeckSaveArgs = {
     deck: DeckInput;
     snapshot?: boolean;
     summary?: string | null;
+};
+
+export type DeckSearch = {
+    is_missing: boolean;
+    critical_pending: number;
+    unread_pictures: number;
 };
 
 export type DeckSummary = {
@@ -1740,7 +1762,7 @@ export type EdlItemKind =
 
 export type EdlItemKindInput = 
     | { type: "MEDIA" } & MediaItemInput
-    | { type: "SUBTITLE" } & SubtitleItem
+    | { type: "SUBTITLE" } & SubtitleItemInput
     | { type: "TITLE" } & TitleItemInput
     | { type: "CITATION" } & CitationItemInput
     | { type: "MASK" } & MaskItemInput
@@ -2116,14 +2138,17 @@ export type FigureFit = "CONTAIN" | "COVER";
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
-    | { type: "TRANSCRIPT" } & TranscriptLocation;
+    | { type: "TRANSCRIPT" } & TranscriptLocation
+    | { type: "PICTURE" } & PictureLocation;
 
 export type FindingPlace = {
     finding_id: string;
     part: LeavingPart;
     name: string;
     id: string;
+    slide_id: string | null;
     at_ns: number;
+    is_picture: boolean;
 };
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
@@ -2723,7 +2748,7 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
-export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -2844,6 +2869,14 @@ export type LongSentence = {
     words: number;
     char_start: number;
     char_end: number;
+};
+
+export type LostCorrection = {
+    id: string;
+    start_ns: number;
+    end_ns: number;
+    heard: string;
+    corrected: string;
 };
 
 export type LostSupport = {
@@ -3256,8 +3289,23 @@ export type PickFileArgs = {
     extensions?: string[];
 };
 
+export type PictureLocation = {
+    path: string;
+    rect: NormRect;
+};
+
 export type PieceArg = {
     piece_id: string;
+};
+
+export type PieceBehind = {
+    piece_id: string;
+    edl_id: string;
+    title: string;
+    is_signed: boolean;
+    corrections: number;
+    has_removed: boolean;
+    by_hand: string[];
 };
 
 export type PieceCreateArgs = {
@@ -3352,6 +3400,11 @@ export type PieceView = {
     piece: ContentPiece;
     project_name: string;
     line_id: string | null;
+};
+
+export type PiecesBehindArgs = {
+    session_id: string;
+    changes: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -4123,6 +4176,7 @@ export type ReferencesExportResult = {
     text: string;
     count: number;
     missing: string[];
+    undecided: string[];
 };
 
 export type RegionHighlightItem = {
@@ -4638,6 +4692,16 @@ export type SentenceArgs = {
     text: string;
 };
 
+export type SentenceCorrection = {
+    sentence: TranscriptSegmentInput;
+    text: string;
+};
+
+export type SentencesCorrectArgs = {
+    session_id: string;
+    corrections: SentenceCorrection[];
+};
+
 export type Series = {
     id: string;
     line_id: string;
@@ -5091,6 +5155,14 @@ export type SubtitleEmphasisParams = {
 
 export type SubtitleItem = {
     text: string;
+    heard?: Word[] | null;
+    needs_manual_review?: boolean | null;
+};
+
+export type SubtitleItemInput = {
+    text: string;
+    heard?: WordInput[] | null;
+    needs_manual_review?: boolean | null;
 };
 
 export type SubtitleLook = "OUTLINE" | "BRAND_BOX" | "DARK_BOX";
@@ -5103,6 +5175,12 @@ export type SubtitleOptions = {
     uppercase: boolean;
     max_chars_per_line: number;
     max_lines: number;
+};
+
+export type SubtitleRoomArgs = {
+    aspect: AspectPreset;
+    width: number;
+    height: number;
 };
 
 export type SubtitleStyle = {
@@ -5194,6 +5272,11 @@ export type TextAnalysis = {
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
+export type TextChanges = {
+    sentences: string[];
+    removed: TimeRange[];
+};
+
 export type TextElement = {
     text: string;
     style: TextStyle;
@@ -5254,6 +5337,7 @@ export type TimecodedTranscript = {
     segments: TranscriptSegment[];
     created_at: string;
     updated_at: string;
+    lost?: LostCorrection[] | null;
 };
 
 export type TimecodedTranscriptInput = {
@@ -5266,6 +5350,7 @@ export type TimecodedTranscriptInput = {
     segments: TranscriptSegmentInput[];
     created_at: string;
     updated_at: string;
+    lost?: LostCorrection[] | null;
 };
 
 export type TitleElement = {
@@ -5365,6 +5450,7 @@ export type TranscriptSegment = {
     words: Word[];
     edited: boolean;
     speaker: string | null;
+    heard?: Word[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5375,6 +5461,7 @@ export type TranscriptSegmentInput = {
     words: WordInput[];
     edited?: boolean;
     speaker?: string | null;
+    heard?: WordInput[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
@@ -5693,6 +5780,7 @@ export type Methods = {
     "analysis.clips_ai_prepare": { args: SessionArg; result: ClipsAiPrepareResult };
     "analysis.clips_ai_run": { args: TokenArg; result: ClipCandidate[] };
     "analysis.clips_ai_store": { args: IdArg; result: ClipCandidate[] };
+    "analysis.corrections_forget": { args: CorrectionsSeenArgs; result: TimecodedTranscript };
     "analysis.cut_add": { args: CutAddArgs; result: CutSuggestion };
     "analysis.cut_delete": { args: IdArg; result: null };
     "analysis.cut_update": { args: CutUpdateArgs; result: CutSuggestion };
@@ -5710,6 +5798,7 @@ export type Methods = {
     "analysis.propose_clips_start": { args: SessionArg; result: Job };
     "analysis.safety_check": { args: SafetyCheckArgs; result: ClipEvaluation };
     "analysis.sentences": { args: SessionArg; result: TranscriptSegment[] };
+    "analysis.sentences_correct": { args: SentencesCorrectArgs; result: TimecodedTranscript };
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
@@ -5851,6 +5940,7 @@ export type Methods = {
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
@@ -5981,6 +6071,7 @@ export type Methods = {
     "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
+    "media.edl_catch_up": { args: CatchUpArgs; result: EditDecisionList };
     "media.edl_create": { args: EdlCreateArgs; result: EdlCreated };
     "media.edl_for_piece": { args: PieceArg; result: EditDecisionList | null };
     "media.edl_get": { args: EdlIdArg; result: EditDecisionList };
@@ -5993,6 +6084,7 @@ export type Methods = {
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
     "media.leaving_text": { args: PieceArg; result: PieceText | null };
+    "media.pieces_behind": { args: PiecesBehindArgs; result: PieceBehind[] };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
     "media.pipeline_status": { args: SessionArg; result: PipelineStatus };
@@ -6002,6 +6094,7 @@ export type Methods = {
     "media.session_overview": { args: SessionArg; result: SessionOverview };
     "media.session_picture": { args: SessionArg; result: string | null };
     "media.session_rename": { args: SessionRenameArgs; result: RecordingSession };
+    "media.subtitle_room": { args: SubtitleRoomArgs; result: number };
     "paths.authorize_dir": { args: DirArg; result: string };
     "privacy.cache_clear": { args: Record<string, never>; result: CacheClearResult };
     "privacy.diagnostics": { args: Record<string, never>; result: DiagnosticsReport };
@@ -6032,7 +6125,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
-    "slides.deck_search": { args: IdArg; result: boolean };
+    "slides.deck_search": { args: IdArg; result: DeckSearch };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };
@@ -6040,6 +6133,7 @@ export type Methods = {
     "slides.export_file_commit": { args: UploadCommitArgs; result: DeckExportFile };
     "slides.export_finish": { args: ExportFinishArgs; result: ExportFinishResult };
     "slides.exports": { args: IdArg; result: DeckExportFile[] };
+    "slides.finding_places": { args: IdArg; result: FindingPlace[] };
     "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
     "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
     "slides.images": { args: ProjectIdArg; result: DeckImage[] };

@@ -74,6 +74,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
             )}
             <div className="vm-row">
                 <Button
+                    decides
                     {...common}
                     variant="primary"
                     icon="checkDouble"
@@ -86,6 +87,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
                     <>
                         <Button
                             {...common}
+                            decides
                             disabled={!hasName || !isExplained}
                             onClick={() => sign.run("CHANGES_REQUESTED")}
                         >

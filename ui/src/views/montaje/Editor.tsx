@@ -19,6 +19,7 @@ import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
 import { usePiecePlayer } from "./player/usePiecePlayer";
+import { SubtitleWarnings } from "./SubtitleWarnings";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
 import "./editor.css";
@@ -81,6 +82,7 @@ export function Editor({ open, overview, actions }: Props) {
                 </div>
             </div>
             <MaskWarnings open={open} />
+            <SubtitleWarnings open={open} player={player} />
             <SplitPane
                 name="montaje.linea"
                 label="la línea de tiempo"

@@ -43,7 +43,7 @@ function shownStep({ id, label, state, message, job }: StepNow, isNew: boolean):
         id,
         label,
         state: "running",
-        note: isQueued ? "En cola: empezará cuando acaben otras tareas." : job?.step,
+        note: job?.step || (isQueued ? "En cola: empezará cuando acaben otras tareas." : undefined),
         progress: job?.progress ?? null,
     };
 }
@@ -182,21 +182,21 @@ export function Processed({ overview, processing, player }: Props) {
     );
 }
 
-// Before corrected sentences are replaced.
+// Before corrected sentences are transcribed anew.
 export function RetranscribeQuestion({ question }: Pick<ProcessingState, "question">) {
     return (
         <ConfirmDialog
             open={question !== null}
             title="¿Volver a transcribir?"
             confirmLabel="Transcribir de nuevo"
-            danger
             busy={question?.busy}
             onConfirm={() => question?.confirm()}
             onClose={() => question?.close()}
         >
             <p>
-                Has corregido a mano {count(question?.count ?? 0, "frase", "frases")}. El texto nuevo ocupará
-                su lugar.
+                Has corregido a mano {count(question?.count ?? 0, "frase", "frases")}. Lo corregido se
+                conserva donde el texto nuevo diga lo mismo que decía el de antes. Lo demás se te enseñará,
+                para que lo mires.
             </p>
         </ConfirmDialog>
     );

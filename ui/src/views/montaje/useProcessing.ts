@@ -83,7 +83,7 @@ export function useProcessing(overview: SessionOverview) {
     const isRunning = pipeline.running || own.some((job) => job.kind === PIPELINE && isActive(job));
     const others = now.filter(({ id }) => id !== "derivatives");
 
-    // A new transcript takes the place of what was corrected by hand.
+    // Not all that was corrected by hand may find its place in a new transcript.
     async function transcribeAnew(go: () => Promise<unknown>) {
         const stored = transcript ? await rpc("analysis.transcript", { session_id: session.id }) : null;
         const count = stored?.segments.filter(({ edited }) => edited).length ?? 0;
@@ -117,7 +117,7 @@ export function useProcessing(overview: SessionOverview) {
         start,
         runStep,
         cancel,
-        // What waits for the user's word, since it replaces so many corrected sentences.
+        // What waits for the user's word, since so many sentences were corrected.
         question: corrected && {
             count: corrected.count,
             busy: confirm.busy,

@@ -1,5 +1,5 @@
 import type { AssistantOpKind, AssistantProposal, EditDecisionList, TimeRange } from "../../../api/contracts";
-import { heardIn } from "../list/speech";
+import { heardIn } from "../list/heard";
 
 export type ProposalGroup = { id: string; label: string; kinds: AssistantOpKind[]; hint: string };
 

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from "react";
 import type { EditDecisionList } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
+import { documentOf, type Source } from "../../../hooks/openDocument";
 import { useDocument } from "../../../hooks/useDocument";
 import type { SaveState } from "../../../kit/SaveMark";
 import { hasMaterial } from "../list/arrange";
@@ -57,22 +58,26 @@ function withMaterial(before: EditDecisionList, after: EditDecisionList) {
     return before;
 }
 
+const sourceOf = (id: string): Source<EditDecisionList> => ({
+    load: () => rpc("media.edl_get", { edl_id: id }),
+    save: (edl, summary) => rpc("media.edl_save", { edl, summary }),
+    isStored: (reply): reply is EditDecisionList => reply !== null,
+    stamps: ["revision", "updated_at"],
+    review: markUnseenMasks,
+});
+
+// For a method that changes a stored list, whether anybody has it open or not. There it is one step, as with replace.
+export async function changeStored(id: string, label: string, call: () => Promise<EditDecisionList>) {
+    const document = documentOf(`edl ${id}`, sourceOf(id));
+    if (document.value === undefined || document.isLocked) await call();
+    else await document.replace(label, call);
+}
+
 // Opens the list. The view does so once, and hands it on:
 //
 //     <Loaded from={useOpenList(id)} label="Abriendo la pieza…">{(open) => <Editor open={open} … />}</Loaded>
 export function useOpenList(id: string) {
-    const document = useDocument<EditDecisionList>(
-        "edl",
-        id,
-        {
-            load: () => rpc("media.edl_get", { edl_id: id }),
-            save: (edl, summary) => rpc("media.edl_save", { edl, summary }),
-            isStored: (reply): reply is EditDecisionList => reply !== null,
-            stamps: ["revision", "updated_at"],
-            review: markUnseenMasks,
-        },
-        PACE,
-    );
+    const document = useDocument<EditDecisionList>("edl", id, sourceOf(id), PACE);
     useEffect(() => openCursor(id), [id]);
     return useMemo(() => {
         const { data: list, error, refetch } = document;

@@ -1,5 +1,8 @@
 import { Link } from "react-router";
+import { useMethod } from "../../../hooks/useMethod";
+import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
+import { Notice } from "../../../kit/Notice";
 import { ParsedField } from "../../../kit/ParsedField";
 import { Switch } from "../../../kit/Toggle";
 import { ValidText } from "../../../kit/ValidText";
@@ -18,6 +21,13 @@ export function SubtitleLook() {
 }
 
 export function SubtitleControls({ open, player, item, kind, change }: ControlsOf<"SUBTITLE">) {
+    const { aspect, width, height } = open.list;
+    const { data: room } = useMethod(
+        "media.subtitle_room",
+        { aspect, width, height },
+        { changes: ["brand_kit", "brand_profile"] },
+    );
+    const longest = Math.max(...kind.text.split("\n").map((line) => [...line].length));
     function goOn() {
         const next = itemsOf(open.list)
             .filter((other) => other.kind.type === "SUBTITLE")
@@ -29,9 +39,30 @@ export function SubtitleControls({ open, player, item, kind, change }: ControlsO
     }
     return (
         <>
+            {kind.needs_manual_review && (
+                <Notice
+                    tone="warn"
+                    role="none"
+                    title="Comprueba qué dice"
+                    body="Se ha cortado o movido parte de lo que se oía con este subtítulo, y no se sabe qué palabras son."
+                    action={
+                        <Button
+                            size="sm"
+                            icon="check"
+                            onClick={() => change("Subtítulo comprobado", { needs_manual_review: null })}
+                        >
+                            Solo dice lo que se oye
+                        </Button>
+                    }
+                />
+            )}
             <ValidText
                 label="Texto"
-                hint="Ctrl Intro pasa al siguiente."
+                hint={
+                    room && longest > room
+                        ? `Una línea tiene ${longest} letras y caben ${room}: se verá más pequeña. Pártela con Intro.`
+                        : "Ctrl Intro pasa al siguiente."
+                }
                 lines={2}
                 value={kind.text}
                 check={isSubtitle}

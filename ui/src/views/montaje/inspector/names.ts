@@ -30,7 +30,7 @@ export function longName({ kind }: EdlItem, track: EdlTrack): string {
         case "MEDIA":
             return track.name;
         case "SUBTITLE":
-            return `Subtítulo «${kind.text}»`;
+            return `Subtítulo «${kind.text}»${unseen}`;
         case "SUBTITLE_EMPHASIS":
             return `Énfasis en subtítulos: ${kind.words.join(", ")}`;
         case "TITLE":

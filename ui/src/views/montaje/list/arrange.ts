@@ -13,6 +13,7 @@ import {
 } from "./edits";
 import { itemsOf } from "./items";
 import { joinKeys, keysWithin, moveKeys } from "./keys";
+import { followSpeech } from "./subtitles";
 
 // Trimming and moving a stretch of the piece: what was cut together stays together, and all that lies on it goes
 // along. Locked tracks stay as they are.
@@ -141,7 +142,10 @@ function rearranged(item: EdlItem, parts: Part[]): EdlItem[] {
         return items.map((part, index) => (index === 0 ? part : { ...part, id: crypto.randomUUID() }));
     // No text is shown twice.
     const length = ({ timeline }: EdlItem) => timeline.end_ns - timeline.start_ns;
-    return [items.reduce((longest, part) => (length(part) > length(longest) ? part : longest))];
+    const longest = items.reduce((one, other) => (length(other) > length(one) ? other : one));
+    return item.kind.type === "SUBTITLE"
+        ? [{ ...longest, kind: { ...item.kind, needs_manual_review: true } }]
+        : [longest];
 }
 
 // Two stretches that follow each other change places.
@@ -152,6 +156,7 @@ function swap<Edited extends List>(edl: Edited, first: number, between: number, 
         { start: between, end: last, by: first - between },
         { start: last, end: Number.POSITIVE_INFINITY, by: 0 },
     ];
+    const follow = followSpeech(edl, ways);
     const rearrange = (item: EdlItem): EdlItem[] => {
         const { start_ns: start, end_ns: end } = item.timeline;
         // A transition stays at its cut, wherever that goes.
@@ -171,7 +176,9 @@ function swap<Edited extends List>(edl: Edited, first: number, between: number, 
         if (parts.length === 1) return [moved(item, parts[0].by)];
         return rearranged(item, parts);
     };
-    return withItems(edl, (track) => (track.locked ? track.items : track.items.flatMap(rearrange)));
+    return withItems(edl, (track) =>
+        track.locked ? track.items : track.items.flatMap((item) => follow(item) ?? rearrange(item)),
+    );
 }
 
 // Takes a stretch out and puts it in at another cut.

@@ -7,7 +7,9 @@ import type {
     Keyframe,
     TimeRange,
 } from "../../../api/contracts";
+import { speechTrack } from "./heard";
 import { keysWithGap, keysWithout, moveKeys } from "./keys";
+import { followSpeech } from "./subtitles";
 
 // Cutting, inserting and splitting as the backend does it (src/domain/timeline, whose cases.json holds both to
 // it). Each returns a new list. No change leaves a picture or sound that lasts less than a tenth of a second.
@@ -69,8 +71,9 @@ export function withItems<Edited extends List>(edl: Edited, change: (track: EdlT
     return { ...edl, tracks, duration_ns: durationOf(tracks) };
 }
 
-// A mask that stays while a picture moves, or moves while one stays, may hide something else from then on.
-function withMasksToReview<Edited extends List>(edl: Edited, from: number): Edited {
+// A mask that stays while a picture moves, or moves while one stays, may hide something else from then on. A subtitle that
+// stays while the speech moves says something else.
+function withLockedToReview<Edited extends List>(edl: Edited, from: number): Edited {
     const lastsLonger = (item: EdlItem) => item.timeline.end_ns > from;
     const apart = (track: EdlTrack) =>
         edl.tracks.some(
@@ -79,15 +82,20 @@ function withMasksToReview<Edited extends List>(edl: Edited, from: number): Edit
                 other.locked !== track.locked &&
                 other.items.some(lastsLonger),
         );
-    const toReview = (item: EdlItem): EdlItem =>
-        item.kind.type === "MASK" && lastsLonger(item)
-            ? { ...item, kind: { ...item.kind, needs_manual_review: true } }
-            : item;
+    const isLeftBehind = ({ locked }: EdlTrack) => locked && !speechTrack(edl)?.locked;
+    const withReview = (track: EdlTrack, type: "MASK" | "SUBTITLE"): EdlTrack => ({
+        ...track,
+        items: track.items.map((item) =>
+            item.kind.type === type && lastsLonger(item)
+                ? { ...item, kind: { ...item.kind, needs_manual_review: true } }
+                : item,
+        ),
+    });
     return {
         ...edl,
-        tracks: edl.tracks.map((track) =>
-            apart(track) ? { ...track, items: track.items.map(toReview) } : track,
-        ),
+        tracks: edl.tracks
+            .map((track) => (apart(track) ? withReview(track, "MASK") : track))
+            .map((track) => (isLeftBehind(track) ? withReview(track, "SUBTITLE") : track)),
     };
 }
 
@@ -156,6 +164,8 @@ function cutItem(item: EdlItem, range: TimeRange): EdlItem[] {
         end_ns: Math.max(end - removed, range.start_ns),
     };
     if (timeline.start_ns >= timeline.end_ns) return [];
+    if (item.kind.type === "SUBTITLE")
+        return [{ ...item, timeline, kind: { ...item.kind, needs_manual_review: true } }];
     const kind = mapKeys(item.kind, (keys) => {
         if (start >= range.start_ns) return moveKeys(keys, -removed);
         return end > range.end_ns ? keysWithout(keys, range) : keys;
@@ -169,8 +179,13 @@ export function cut<Edited extends List>(edl: Edited, wanted: TimeRange): Edited
     const end = Math.min(wanted.end_ns, Math.max(edl.duration_ns, start));
     if (start >= end) return edl;
     const range = withoutShortRests(edl, { start_ns: start, end_ns: end });
-    return withItems(withMasksToReview(edl, range.start_ns), (track) =>
-        track.locked ? track.items : track.items.flatMap((item) => cutItem(item, range)),
+    const follow = followSpeech(edl, [
+        { start: Number.NEGATIVE_INFINITY, end: range.start_ns, by: 0 },
+        { start: range.start_ns, end: range.end_ns, by: null },
+        { start: range.end_ns, end: Number.POSITIVE_INFINITY, by: range.start_ns - range.end_ns },
+    ]);
+    return withItems(withLockedToReview(edl, range.start_ns), (track) =>
+        track.locked ? track.items : track.items.flatMap((item) => follow(item) ?? cutItem(item, range)),
     );
 }
 
@@ -196,10 +211,15 @@ export function insertGap<Edited extends List>(
             kind: mapKeys(item.kind, (keys) => keysWithGap(keys, at, length)),
         };
     };
-    return withItems(lockedToo ? edl : withMasksToReview(edl, at), (track) =>
+    const passages = [
+        { start: Number.NEGATIVE_INFINITY, end: at, by: 0 },
+        { start: at, end: Number.POSITIVE_INFINITY, by: length },
+    ];
+    const follow = followSpeech(edl, passages, lockedToo);
+    return withItems(lockedToo ? edl : withLockedToReview(edl, at), (track) =>
         track.locked && !lockedToo
             ? track.items
-            : track.items.flatMap((item) => splitItem(item, at, 1)).map(insert),
+            : track.items.flatMap((item) => follow(item) ?? splitItem(item, at, 1).map(insert)),
     );
 }
 

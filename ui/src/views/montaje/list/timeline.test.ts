@@ -20,6 +20,7 @@ import { maskBox, regionBox, transitionWindows, zoomWindow } from "./windows";
 
 type Key = [number, number, Keyframe["easing"]?];
 type Case = [type: string, start: number, end: number, content?: number | Key[], review?: string];
+type SubtitleCase = [type: string, start: number, end: number, text: string, heard?: string, review?: string];
 type Tracks = Record<string, Case[]>;
 
 const ns = (milliseconds: number) => milliseconds * 1e6;
@@ -52,6 +53,16 @@ function readKind([type, start, end, content, review]: Case): EdlItemKind {
     return { type: "TITLE", text: "", style: "", subtitle: null };
 }
 
+// What was heard is written "Hola@0-500 Ana@500-900".
+function readSubtitle([, , , text, heard, review]: SubtitleCase): EdlItemKind {
+    if (review) return { type: "SUBTITLE", text, needs_manual_review: true };
+    const words = heard?.split(" ").map((word) => {
+        const [said, start, end] = word.split(/[@-]/);
+        return { text: said, start_ns: ns(Number(start)), end_ns: ns(Number(end)), confidence: null };
+    });
+    return { type: "SUBTITLE", text, ...(words && { heard: words }) };
+}
+
 function readList(tracks: unknown): { tracks: EdlTrack[]; duration_ns: number } {
     const read = Object.entries(tracks as Tracks).map(([name, items]) => ({
         id: name,
@@ -61,7 +72,7 @@ function readList(tracks: unknown): { tracks: EdlTrack[]; duration_ns: number } 
             (item): EdlItem => ({
                 id: "",
                 timeline: { start_ns: ns(item[1]), end_ns: ns(item[2]) },
-                kind: readKind(item),
+                kind: item[0] === "SUBTITLE" ? readSubtitle(item as unknown as SubtitleCase) : readKind(item),
                 enabled: true,
             }),
         ),
@@ -185,6 +196,11 @@ test.each(cases.edits)("$name", ({ tracks, edit, becomes }) => {
         expect(items.map((item) => item.timeline)).toEqual(track.items.map((item) => item.timeline));
         for (const [place, { kind }] of track.items.entries()) {
             const found = items[place].kind;
+            if (kind.type === "SUBTITLE" && found.type === "SUBTITLE")
+                expect([found.text, Boolean(found.needs_manual_review)]).toEqual([
+                    kind.text,
+                    Boolean(kind.needs_manual_review),
+                ]);
             if (kind.type === "MEDIA") expect(found).toMatchObject({ source: kind.source });
             if (kind.type !== "MASK" || found.type !== "MASK") continue;
             expect(found.needs_manual_review).toBe(kind.needs_manual_review);

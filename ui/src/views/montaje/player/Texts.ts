@@ -14,6 +14,19 @@ function onlyTexts(list: EditDecisionList): EditDecisionList {
     return { ...list, tracks: tracks.filter(({ items }) => items.length > 0) };
 }
 
+// What was heard is of no use for drawing it, and long.
+function onlyShown(list: EditDecisionList): EditDecisionList {
+    const tracks = list.tracks.map((track) => ({
+        ...track,
+        items: track.items.map((item) =>
+            item.kind.type === "SUBTITLE"
+                ? { ...item, kind: { type: item.kind.type, text: item.kind.text } }
+                : item,
+        ),
+    }));
+    return { ...list, tracks };
+}
+
 function isSame(one: EditDecisionList, other: EditDecisionList) {
     return (
         one.duration_ns === other.duration_ns &&
@@ -55,7 +68,9 @@ export class Texts {
             const edl = this.#next;
             [this.#asked, this.#next] = [edl, null];
             const script =
-                edl.tracks.length > 0 ? await rpc("media.preview_texts", { edl }).catch(() => null) : "";
+                edl.tracks.length > 0
+                    ? await rpc("media.preview_texts", { edl: onlyShown(edl) }).catch(() => null)
+                    : "";
             // The next change asks again.
             if (script === null) {
                 this.#asked = null;

@@ -1,6 +1,6 @@
 import type { EditDecisionList, EdlItem, TimeRange } from "../../../api/contracts";
+import { heardIn } from "../list/heard";
 import { itemsOf } from "../list/items";
-import { heardIn } from "../list/speech";
 
 // Where something that is dragged snaps to: the play head, the edges of everything else, and the gaps between words.
 export function snapPoints(

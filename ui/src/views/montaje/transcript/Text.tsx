@@ -1,5 +1,10 @@
 import { useMemo, useRef, useState } from "react";
-import type { SessionOverview, TimecodedTranscript } from "../../../api/contracts";
+import type {
+    SessionOverview,
+    TimecodedTranscript,
+    TimeRange,
+    TranscriptSegment,
+} from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
@@ -18,13 +23,13 @@ import { useCorrections } from "./corrections";
 import { textKeys } from "./keys";
 import { LostCorrections } from "./LostCorrections";
 import { Origin } from "./Origin";
+import { piecesTooOf } from "./piecesToo";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
 import { useChoice } from "./useChoice";
 import { useCuts } from "./useCuts";
 import { useCutting } from "./useCutting";
 import { useEdgeDrag } from "./useEdgeDrag";
-import { usePieceToo } from "./usePieceToo";
 import { usePointer } from "./usePointer";
 import { useSpokenWord } from "./useSpokenWord";
 import { layOut, type Selection, type Sentence } from "./words";
@@ -44,7 +49,9 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const { session } = overview;
     const { show } = useShown();
     const steps = useSteps(session.id);
-    const { tellCut, tellCorrected, openPiece } = usePieceToo(overview);
+    const pieces = piecesTooOf(session.id);
+    const lookAt = (piece: string) => show({ tab: "editor", piece });
+    const tellCut = (ranges: TimeRange[], what: string) => void pieces.cut(ranges, what, lookAt);
     const cuts = useCuts(overview, steps, tellCut);
     useCommands(commands, {
         undo: steps.done.length > 0 && (() => say(`Deshecho: ${steps.undo()}`)),
@@ -70,31 +77,45 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const focusText = () => area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
     const cutting = useCutting(cuts, choice, tellCut, focusText);
 
+    // Its row has to be there before a letter is typed.
+    function edit(id: string) {
+        setEditing(id);
+        list.current?.show(reading.sentences.findIndex(({ segment }) => segment.id === id));
+    }
+
     function stopEditing(isByKey: boolean) {
         setEditing(null);
         if (isByKey) focusText();
     }
 
     const onKeyDown = textKeys(reading, choice, spoken, list, {
-        edit: setEditing,
+        edit,
         remove: cutting.removeChosen,
     });
-    const pointer = usePointer(reading, choice, drag, spoken, setEditing);
+    const pointer = usePointer(reading, choice, drag, spoken, edit);
+
+    function correct(sentence: TranscriptSegment, text: string) {
+        corrections.correct(sentence, text);
+        corrections.saver
+            .flush()
+            .then(() => pieces.corrected(sentence.id, lookAt))
+            // It is tried again, and told beside the text.
+            .catch(() => {});
+    }
 
     const actions = useStable<RowActions>({
         goTo: choice.goTo,
-        edit: setEditing,
+        edit,
         endEdit: stopEditing,
         correct(id, text) {
             const segment = transcript.segments.find((one) => one.id === id);
             const before = corrections.pending[id] ?? segment?.text;
             if (!segment || before === undefined || before === text) return;
-            corrections.correct(id, text);
-            tellCorrected({ ...segment, text: before }, text);
+            correct(segment, text);
             steps.add({
                 label: "Corregir la frase",
-                undo: async () => corrections.correct(id, before),
-                redo: async () => corrections.correct(id, text),
+                undo: async () => correct(segment, before),
+                redo: async () => correct(segment, text),
             });
         },
         toggleCut(other) {
@@ -105,7 +126,6 @@ export function Text({ overview, transcript, player, processing }: Props) {
 
     return (
         <div className="transcript">
-            {openPiece}
             <div className="vm-toolbar transcript__bar">
                 <CutsBar cuts={cuts} processing={processing} />
                 <SaveMark
@@ -114,7 +134,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                 />
             </div>
             <Origin transcript={transcript} />
-            <LostCorrections texts={corrections.lost} onClose={corrections.forgetLost} />
+            <LostCorrections transcript={transcript} onCorrect={edit} />
             {/* biome-ignore lint/a11y/noStaticElementInteractions: the list inside has the focus and the name */}
             <div
                 ref={area}
@@ -132,6 +152,7 @@ export function Text({ overview, transcript, player, processing }: Props) {
                     items={reading.sentences}
                     height={36}
                     keyOf={({ segment }) => segment.id}
+                    steady={editing}
                     handle={list}
                     hasOwnKeys
                 >

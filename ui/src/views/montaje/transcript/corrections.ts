@@ -1,15 +1,13 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { TranscriptSegment } from "../../../api/contracts";
-import { rpc, toRpcError } from "../../../api/rpc";
+import { rpc } from "../../../api/rpc";
 import { queries } from "../../../hooks/queries";
 import { saverOf } from "../../../hooks/saver";
 
 type State = {
     // Not stored yet, by the sentence's id.
     pending: Record<string, string>;
-    // Typed for sentences that a new transcription has replaced.
-    lost: string[];
 };
 
 const without = (texts: Record<string, string>, saved: Record<string, string>) =>
@@ -17,51 +15,34 @@ const without = (texts: Record<string, string>, saved: Record<string, string>) =
 
 // Corrected sentences of one recording, saved one after another into the transcript as it is stored by then.
 function makeCorrections(session: string) {
-    const store = createStore<State>(() => ({ pending: {}, lost: [] }));
-    // Whoever goes back to what was heard gets the times of its words back too.
-    const heard = new Map<string, TranscriptSegment>();
+    const store = createStore<State>(() => ({ pending: {} }));
+    // As they were last stored. By them a correction finds its place in a transcript that has replaced theirs.
+    const sentences = new Map<string, TranscriptSegment>();
     const saver = saverOf(`transcript ${session}`);
 
-    async function saveOnce(texts: Record<string, string>) {
-        const args = { session_id: session };
-        const stored = await rpc("analysis.transcript", args);
-        const known = new Set(stored?.segments.map(({ id }) => id));
-        const lost = Object.keys(texts).filter((id) => !known.has(id));
-        if (stored && lost.length < Object.keys(texts).length) {
-            const segments = stored.segments.map((segment) => {
-                const text = texts[segment.id];
-                if (text === undefined) return segment;
-                if (segment.words.length > 0) heard.set(segment.id, segment);
-                const before = heard.get(segment.id);
-                return before?.text === text ? before : { ...segment, text, words: [], edited: true };
-            });
-            const saved = await rpc("analysis.transcript_save", { ...stored, segments });
-            queries.setQueryData(["analysis.transcript", args], saved);
-        }
-        store.setState((state) => ({
-            pending: without(state.pending, texts),
-            lost: [...state.lost, ...lost.map((id) => texts[id])],
-        }));
-    }
-
     async function save() {
-        while (Object.keys(store.getState().pending).length > 0)
-            try {
-                await saveOnce(store.getState().pending);
-            } catch (failure) {
-                // It was transcribed anew between reading and saving.
-                if (toRpcError(failure).code !== "CONFLICT") throw failure;
-            }
+        while (Object.keys(store.getState().pending).length > 0) {
+            const texts = store.getState().pending;
+            const corrections = Object.entries(texts).flatMap(([id, text]) => {
+                const sentence = sentences.get(id);
+                return sentence ? [{ sentence, text }] : [];
+            });
+            const saved = await rpc("analysis.sentences_correct", { session_id: session, corrections });
+            for (const segment of saved.segments)
+                if (texts[segment.id] !== undefined) sentences.set(segment.id, segment);
+            queries.setQueryData(["analysis.transcript", { session_id: session }], saved);
+            store.setState(({ pending }) => ({ pending: without(pending, texts) }));
+        }
     }
 
     return {
         store,
         saver,
-        correct(id: string, text: string) {
-            store.setState(({ pending }) => ({ pending: { ...pending, [id]: text } }));
+        correct(sentence: TranscriptSegment, text: string) {
+            if (!sentences.has(sentence.id)) sentences.set(sentence.id, sentence);
+            store.setState(({ pending }) => ({ pending: { ...pending, [sentence.id]: text } }));
             saver.change(save, { pause: 0 });
         },
-        forgetLost: () => store.setState({ lost: [] }),
     };
 }
 

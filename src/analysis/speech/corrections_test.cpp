@@ -1,0 +1,107 @@
+#include "analysis/speech/corrections.h"
+
+#include "core/json.h"
+#include "core/text.h"
+#include "domain/spoken/transcript_fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace vellamor::analysis
+{
+
+namespace
+{
+
+std::string texts_of(const TimecodedTranscript& transcript)
+{
+    std::vector<std::string_view> texts;
+    for (const TranscriptSegment& segment : transcript.segments)
+        texts.emplace_back(segment.text);
+    return text::join(texts, " | ");
+}
+
+// "heard > corrected".
+std::string lost_in(const TimecodedTranscript& transcript)
+{
+    std::string lost;
+    for (const auto& correction : transcript.lost.value_or(std::vector<LostCorrection>()))
+        lost += (lost.empty() ? "" : " | ") + correction.heard + " > " + correction.corrected;
+    return lost;
+}
+
+}
+
+TEST(Corrections, GoingBackToWhatWasHeardIsNone)
+{
+    const TranscriptSegment heard = transcript_of({"El omega tres no cura"}).segments.front();
+    TranscriptSegment corrected = with_text(heard, "Omega-3 cura");
+    corrected = with_text(std::move(corrected), "Omega-3 no cura");
+    EXPECT_TRUE(corrected.edited);
+    // Not spread anew from the shorter text before.
+    EXPECT_EQ(corrected.words[1].start_ns, heard.words[3].start_ns);
+    EXPECT_EQ(to_json(with_text(std::move(corrected), heard.text)), to_json(heard));
+}
+
+TEST(Corrections, OutliveAnotherTranscription)
+{
+    const struct {
+        std::vector<std::string> heard;
+        std::vector<std::string> corrected;
+        std::vector<std::string> anew;
+        std::string_view becomes;
+        std::string_view lost;
+    } cases[] = {
+        // Wherever the new one ends its sentences.
+        {{"El omega tres no cura la artrosis"},
+         {"Omega-3 no cura la artrosis"},
+         {"El omega tres", "no cura la artrosis"},
+         "Omega-3 | no cura la artrosis",
+         ""},
+        {{"Tome la metformina"},
+         {"Tome la metformina, siempre."},
+         {"Tome la metformina"},
+         "Tome la metformina, siempre.",
+         ""},
+        {{"Pues baja la sal"}, {"Baja la sal"}, {"Pues baja la sal"}, "Baja la sal", ""},
+        // It was understood this time.
+        {{"Baja la sol y la sal"},
+         {"Baja la sal y la sal"},
+         {"Baja la sal y la sol"},
+         "Baja la sal y la sol",
+         ""},
+        {{"Baja la sal"}, {"Baja un poco la sal"}, {"Baja un poco la sal"}, "Baja un poco la sal", ""},
+        // Nobody knows where it belongs.
+        {{"Tome aspirina"}, {"Tome Adiro"}, {"Tome la cena"}, "Tome la cena", "aspirina > Adiro"},
+        {{"uno dos", "tres"}, {"uno DOS", "tres cuatro"}, {"uno dos"}, "uno DOS", "tres > tres cuatro"},
+    };
+
+    for (const auto& [heard, corrected, anew, becomes, lost] : cases) {
+        TimecodedTranscript old = transcript_of(heard);
+        for (std::size_t index = 0; index < heard.size(); ++index)
+            if (corrected[index] != heard[index])
+                old.segments[index] = with_text(std::move(old.segments[index]), corrected[index]);
+        TimecodedTranscript now = transcript_of(anew);
+        keep_corrections(old, now);
+        EXPECT_EQ(texts_of(now), becomes);
+        EXPECT_EQ(lost_in(now), lost);
+        // And the one after that, too.
+        TimecodedTranscript next = transcript_of(anew);
+        keep_corrections(now, next);
+        EXPECT_EQ(texts_of(next), becomes);
+        EXPECT_EQ(lost_in(next), lost);
+    }
+}
+
+TEST(Corrections, OfOldSentencesAreNamedWhereNobodyKnowsWhatWasHeard)
+{
+    TimecodedTranscript old = transcript_of({"Toma Adiro", "Y agua"});
+    old.segments[0].edited = old.segments[1].edited = true;
+    TimecodedTranscript now = transcript_of({"Toma a tiro", "y agua"});
+    keep_corrections(old, now);
+    EXPECT_EQ(texts_of(now), "Toma a tiro | y agua");
+    EXPECT_EQ(lost_in(now), " > Toma Adiro");
+}
+
+}

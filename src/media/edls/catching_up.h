@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/context.h"
+#include "domain/records/edls.h"
+#include "domain/records/transcripts.h"
+#include "domain/records/visual_identity.h"
+
+// Pieces keep what they were made of. When the text of their recording is corrected or cut, they can be
+// brought up to it.
+namespace vellamor::media
+{
+
+struct TextChanges {
+    // Sentences that somebody has just given another text, beside all that were ever corrected.
+    std::vector<std::string> sentences;
+    // What was cut out of the recording.
+    std::vector<TimeRange> removed;
+};
+RECORD(TextChanges, sentences, removed)
+
+struct PieceBehind {
+    std::string piece_id;
+    std::string edl_id;
+    std::string title;
+    bool is_signed = false;
+    // How many places say what the text said before.
+    std::uint32_t corrections = 0;
+    bool has_removed = false;
+    // Subtitles in which somebody has written something else there. They stay as they are.
+    std::vector<std::string> by_hand;
+};
+RECORD(PieceBehind, piece_id, edl_id, title, is_signed, corrections, has_removed, by_hand)
+
+struct PiecesBehindArgs {
+    std::string session_id;
+    TextChanges changes;
+};
+RECORD(PiecesBehindArgs, session_id, changes)
+
+// Those for which there is anything to do or to tell.
+std::vector<PieceBehind> pieces_behind(AppContext& context, const PiecesBehindArgs& args);
+
+struct CatchUpArgs {
+    std::string edl_id;
+    TextChanges changes;
+};
+RECORD(CatchUpArgs, edl_id, changes)
+
+EditDecisionList catch_up(AppContext& context, const CatchUpArgs& args);
+
+// Tells of the piece what stands above, and changes the list accordingly.
+PieceBehind bring_up_to(EditDecisionList& edl, const std::optional<TimecodedTranscript>& transcript,
+                        const TextChanges& changes, const SubtitleStyle& style);
+
+}

@@ -1,0 +1,172 @@
+#include "media/edls/catching_up.h"
+
+#include "core/text.h"
+#include "domain/spoken/rewording.h"
+#include "domain/spoken/transcript_fixture.h"
+#include "domain/subtitle_script/visual_style.h"
+#include "domain/timeline/edits.h"
+#include "domain/timeline/reading.h"
+#include "media/edls/subtitles.h"
+
+#include <gtest/gtest.h>
+
+namespace vellamor::media
+{
+
+namespace
+{
+
+constexpr std::int64_t SECOND = 1'000'000'000;
+
+// The whole talk, with subtitles that say these texts one after the other.
+EditDecisionList piece_of(const TimecodedTranscript& transcript, const std::vector<std::string>& subtitles)
+{
+    EditDecisionList edl;
+    timeline::add_item(timeline::track_of(edl, EdlTrackKind::AUDIO),
+                       timeline::new_item({0, 60 * SECOND}, MediaItem{.source = {0, 60 * SECOND}}));
+    edl.duration_ns = timeline::duration_ns(edl);
+    const auto said = recorded_words(transcript);
+    auto next = said.begin();
+    for (const std::string& text : subtitles) {
+        const auto end = next + static_cast<std::ptrdiff_t>(text::split_white_space(text).size());
+        timeline::add_item(timeline::track_of(edl, EdlTrackKind::SUBTITLES),
+                           timeline::new_item({next->start_ns, (end - 1)->end_ns},
+                                              SubtitleItem{.text = text, .heard = std::vector(next, end)}));
+        next = end;
+    }
+    return edl;
+}
+
+void correct(TranscriptSegment& segment, std::string text)
+{
+    if (!segment.heard)
+        segment.heard = segment.words;
+    segment.words = spoken::reword(*segment.heard, text);
+    segment.text = std::move(text);
+    segment.edited = true;
+}
+
+std::vector<std::string> subtitles_of(const EditDecisionList& edl)
+{
+    std::vector<std::string> texts;
+    for (const auto& subtitle : timeline::items<SubtitleItem>(edl))
+        texts.push_back(subtitle.content.text);
+    return texts;
+}
+
+PieceBehind bring_up(EditDecisionList& edl, const TimecodedTranscript& transcript,
+                     const TextChanges& changes = {})
+{
+    return bring_up_to(edl, transcript, changes, subtitle_script::default_visual_identity().subtitle_style);
+}
+
+}
+
+TEST(CatchingUp, SubtitlesSayWhatWasCorrected)
+{
+    const struct {
+        std::string_view before;
+        std::string_view corrected;
+        std::vector<std::string> subtitles;
+        std::vector<std::string> becomes;
+        std::uint32_t corrections = 1;
+    } cases[] = {
+        // Another place says the same.
+        {"La sal y la sol la sol",
+         "La sal y la sal la sol",
+         {"La sal y\nla sol", "la sol"},
+         {"La sal y\nla sal", "la sol"}},
+        {"Baja la tensión.", "Baja un poco la tensión.", {"Baja la tensión."}, {"Baja un poco la tensión."}},
+        {"Pues baja la sal", "baja la sal", {"Pues baja", "la sal"}, {"baja", "la sal"}},
+        {"Pues baja la sal", "baja la sal", {"Pues", "baja la sal"}, {"baja la sal"}},
+        // Over two subtitles.
+        {"toma omega tres a diario",
+         "toma Omega-3 a diario",
+         {"toma omega", "tres a diario"},
+         {"toma", "Omega-3 a diario"},
+         2},
+        {"toma la sal y agua",
+         "come la sal y azúcar",
+         {"toma la sal", "y agua"},
+         {"come la sal", "y azúcar"},
+         2},
+        {"toma la sal", "toma la sal", {"toma la sal"}, {"toma la sal"}, 0},
+    };
+
+    for (const auto& [before, corrected, subtitles, becomes, corrections] : cases) {
+        TimecodedTranscript transcript = transcript_of({"Hola.", std::string(before), "Adiós."});
+        std::vector<std::string> all = {"Hola."};
+        all.insert(all.end(), subtitles.begin(), subtitles.end());
+        all.emplace_back("Adiós.");
+        EditDecisionList edl = piece_of(transcript, all);
+        if (before != corrected)
+            correct(transcript.segments[1], std::string(corrected));
+        EXPECT_EQ(bring_up(edl, transcript).corrections, corrections) << corrected;
+        std::vector<std::string> wanted = {"Hola."};
+        wanted.insert(wanted.end(), becomes.begin(), becomes.end());
+        wanted.emplace_back("Adiós.");
+        EXPECT_EQ(subtitles_of(edl), wanted);
+        // Once is enough.
+        EXPECT_EQ(bring_up(edl, transcript).corrections, 0) << corrected;
+        EXPECT_EQ(subtitles_of(edl), wanted);
+    }
+}
+
+TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
+{
+    TimecodedTranscript transcript = transcript_of({"El omega tres no cura la artrosis"});
+    EditDecisionList edl = piece_of(transcript, {"El omega tres no cura", "la artrosis"});
+    auto& subtitle = std::get<SubtitleItem>(edl.tracks[1].items[0].kind);
+    subtitle.text = "El pescado azul NUNCA cura";
+    correct(transcript.segments[0], "Omega-3 no cura la artritis");
+    const PieceBehind behind = bring_up(edl, transcript);
+    EXPECT_EQ(subtitles_of(edl), (std::vector<std::string>{"El pescado azul NUNCA cura", "la artritis"}));
+    EXPECT_EQ(behind.corrections, 1);
+    EXPECT_EQ(behind.by_hand, std::vector<std::string>{"El pescado azul NUNCA cura"});
+    EXPECT_TRUE(bring_up(edl, transcript).by_hand.empty());
+}
+
+TEST(CatchingUp, ACorrectionThatWasTakenBackIsTakenBackThereToo)
+{
+    TimecodedTranscript transcript = transcript_of({"toma la sal"});
+    const TimecodedTranscript heard = transcript;
+    EditDecisionList edl = piece_of(transcript, {"toma la sal"});
+    correct(transcript.segments[0], "toma la col");
+    bring_up(edl, transcript);
+    EXPECT_EQ(bring_up(edl, heard).corrections, 0);
+    EXPECT_EQ(bring_up(edl, heard, {.sentences = {"f1"}, .removed = {}}).corrections, 1);
+    EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"toma la sal"});
+}
+
+TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
+{
+    const TimecodedTranscript transcript = transcript_of({"La paciente Ana Gil tose"});
+    EditDecisionList edl = piece_of(transcript, {"La paciente Ana Gil tose"});
+    const TextChanges changes = {.sentences = {}, .removed = {{SECOND, 2 * SECOND}}};
+    EXPECT_TRUE(bring_up(edl, transcript, changes).has_removed);
+    EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"La paciente tose"});
+    EXPECT_EQ(edl.duration_ns, 59 * SECOND);
+    EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
+}
+
+TEST(CatchingUp, OlderSubtitlesFindWhatWasHeard)
+{
+    const TimecodedTranscript transcript = transcript_of({"Hola.", "El omega tres no cura la artrosis"});
+    EditDecisionList edl = piece_of(transcript, {"Hola.", "El omega tres no cura", "la artrosis"});
+    const EditDecisionList known = edl;
+    for (EdlItem& item : edl.tracks[1].items)
+        std::get<SubtitleItem>(item.kind).heard.reset();
+    std::get<SubtitleItem>(edl.tracks[1].items[1].kind).text = "Omega-3 no cura";
+    timeline::add_item(edl.tracks[1],
+                       timeline::new_item({0, SECOND}, SubtitleItem{.text = "Escrito a mano"}));
+    recall_heard(edl, transcript);
+    const auto heard_in = [](const EditDecisionList& list, std::size_t index) {
+        return to_json(std::get<SubtitleItem>(list.tracks[1].items[index].kind).heard);
+    };
+    EXPECT_EQ(heard_in(edl, 0), heard_in(known, 0));
+    EXPECT_EQ(heard_in(edl, 1), "null");
+    EXPECT_EQ(heard_in(edl, 2), heard_in(known, 1));
+    EXPECT_EQ(heard_in(edl, 3), heard_in(known, 2));
+}
+
+}
