@@ -85,6 +85,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // At this place of the page.
+    async click(x: number, y: number) {
+        this.order("click", `${x} ${y}`);
+        await this.answer();
+    }
+
     // What a screen reader was told since the last time. Waits until there is something.
     async heard() {
         this.order("heard");
@@ -96,11 +102,21 @@ export class Desktop {
         this.order("choose", path);
     }
 
+    // Waits for the dialog that opens next, and cancels it.
+    async cancelDialog() {
+        this.order("cancel");
+        await this.answer();
+    }
+
     // Tries to close the window, and then stays because of the question that this raises.
     async closeAndStay() {
         this.order("close");
-        this.order("cancel");
-        await this.answer();
+        await this.cancelDialog();
+    }
+
+    // Whatever it still has to save or to ask.
+    stop() {
+        this.process.kill("SIGKILL");
     }
 
     // The exit code, once the program has closed its window and ended.

@@ -9,6 +9,7 @@
 //     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
 //     so
 //     double-click   clicks twice in the page's upper left corner, and says so
+//     click X Y      clicks there in the page, and says so
 //
 // Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
 #include <webkit2/webkit2.h>
@@ -183,17 +184,16 @@ void press(const std::string& keys)
         [](gpointer names) { delete static_cast<std::shared_ptr<std::istringstream>*>(names); });
 }
 
-// In the upper left corner. GDK tells of the second press twice.
-void double_click()
+void click(double x, double y, std::initializer_list<GdkEventType> events)
 {
     GtkWidget* page = GTK_WIDGET(find_page());
     GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(page));
-    for (const GdkEventType type :
-         {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE, GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+    for (const GdkEventType type : events) {
         g_autoptr(GdkEvent) event = gdk_event_new(type);
         event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
         event->button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
-        event->button.x = event->button.y = 1;
+        event->button.x = x;
+        event->button.y = y;
         event->button.button = GDK_BUTTON_PRIMARY;
         gdk_event_set_device(event, gdk_seat_get_pointer(seat));
         gtk_main_do_event(event);
@@ -214,8 +214,17 @@ void obey(const std::string& order, const std::string& text)
     else if (order == "press")
         press(text);
     else if (order == "double-click")
-        double_click();
-    else if (order == "close")
+        // In the upper left corner. GDK tells of the second press twice.
+        click(
+            1, 1,
+            {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE, GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_BUTTON_RELEASE});
+    else if (order == "click") {
+        std::istringstream place(text);
+        double x = 0;
+        double y = 0;
+        place >> x >> y;
+        click(x, y, {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE});
+    } else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }
 

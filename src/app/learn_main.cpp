@@ -9,5 +9,5 @@ int main()
     write_file_atomic("src/domain/claims/words/clues.txt",
                       claims::lesson_of(claims::read_marked_texts()).learn());
     write_file_atomic("src/privacy/detector/words/clues.txt",
-                      privacy::learn_clues(privacy::read_marked_texts()));
+                      privacy::lesson_of(privacy::read_marked_texts()).learn());
 }

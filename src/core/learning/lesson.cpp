@@ -57,13 +57,7 @@ std::string Lesson::learn() const
 {
     std::vector<std::future<std::vector<float>>> runs;
     for (std::uint32_t run = 1; run <= RUNS; ++run)
-        runs.push_back(std::async(std::launch::async, [this, run] {
-            std::vector<Example> ordered = examples;
-            // What was seen once may be chance.
-            for (Example& example : ordered)
-                std::erase_if(example.clues, [&](const KnownClue& clue) { return seen[clue.number] < 2; });
-            return weigh(ordered, run);
-        }));
+        runs.push_back(std::async(std::launch::async, [this, run] { return weigh(run); }));
     std::vector<float> means(names.size());
     for (auto& run : runs) {
         const std::vector<float> weights = run.get();
@@ -78,22 +72,27 @@ std::string Lesson::learn() const
 }
 
 // Logistic regression, with steps that become smaller for each clue the more it has moved.
-std::vector<float> Lesson::weigh(std::vector<Example>& ordered, std::uint32_t seed) const
+std::vector<float> Lesson::weigh(std::uint32_t seed) const
 {
+    std::vector<const Example*> ordered;
+    for (const Example& example : examples)
+        ordered.push_back(&example);
     std::vector<float> weights(names.size());
     std::vector<float> squares(names.size(), 1e-6f);
     std::vector<KnownClue> shown;
     std::mt19937 random(seed);
     for (int round = 0; round < ROUNDS; ++round) {
         std::ranges::shuffle(ordered, random);
-        for (const auto& [known, answer] : ordered) {
+        for (const Example* const example : ordered) {
             shown.clear();
-            std::ranges::copy_if(known, std::back_inserter(shown),
-                                 [&](const KnownClue&) { return random() % 10 >= HIDDEN_OF_TEN; });
+            // What was seen once may be chance.
+            std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
+                return seen[clue.number] > 1 && random() % 10 >= HIDDEN_OF_TEN;
+            });
             float odds = 0;
             for (const auto& [clue, strength] : shown)
                 odds += weights[clue] * strength * 10 / (10 - HIDDEN_OF_TEN);
-            const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(answer);
+            const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(example->answer);
             for (const auto& [clue, strength] : shown) {
                 const float slope = error * strength;
                 squares[clue] += slope * slope;

@@ -32,7 +32,7 @@ private:
         bool answer = false;
     };
 
-    std::vector<float> weigh(std::vector<Example>& ordered, std::uint32_t seed) const;
+    std::vector<float> weigh(std::uint32_t seed) const;
 
     std::vector<Example> examples;
     char asked = 0;

@@ -170,7 +170,7 @@ const Bench detection_bench("Privacy: what is hidden, and what is reported for n
         for (std::size_t text = 0; text < texts.size(); ++text)
             if (text % PARTS != part)
                 others.push_back(texts[text]);
-        replace_clues(learn_clues(others));
+        replace_clues(lesson_of(others).learn());
         for (std::size_t text = part; text < texts.size(); text += PARTS) {
             all.add(texts[text], false);
             if (text + NEWEST >= texts.size())

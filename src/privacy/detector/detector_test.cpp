@@ -1,6 +1,9 @@
 #include "privacy/detector/detector.h"
 
+#include "privacy/detector/judgement.h"
+#include "privacy/detector/learning.h"
 #include <fmt/format.h>
+
 #include <gtest/gtest.h>
 
 #include <future>
@@ -501,6 +504,13 @@ TEST(Detector, FinishesOnAnyText)
             text += unit;
         EXPECT_EQ(found_in(text), "") << start << unit;
     }
+}
+
+TEST(Detector, JudgesByWhatWasLearnedFromItsTextsAndRules)
+{
+    EXPECT_TRUE(learned_clues().starts_with(lesson_of(read_marked_texts()).name()))
+        << "The texts, or the rules that find data in them, have changed. Run ./dev learn and commit what it "
+           "writes.";
 }
 
 }

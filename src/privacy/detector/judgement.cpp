@@ -14,14 +14,6 @@ namespace vellamor::privacy
 namespace
 {
 
-std::uint64_t hash_of_clue(Question question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
-{
-    std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
-    for (const std::uint64_t part : {first, second})
-        hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
-    return hash;
-}
-
 bool is_letter_byte(char byte)
 {
     return (byte & 0x80) != 0 || ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z');
@@ -78,61 +70,13 @@ std::string form_of_number(std::string_view number)
     return form;
 }
 
-// A plain table with free places, since a long text asks it millions of times.
-class Weights
+learning::Weights& weights()
 {
-public:
-    explicit Weights(std::string_view lines) : table(std::bit_ceil(lines.size() / 8 + 2))
-    {
-        for (const std::string_view line : text::split(lines, '\n')) {
-            const auto parts = text::split(line, ' ');
-            if (parts.size() != 5)
-                continue;
-            const auto question = static_cast<Question>(parts[0][0]);
-            const std::uint64_t hash =
-                hash_of_clue(question, hash_of(parts[1]), hash_of(parts[2]), hash_of(parts[3]));
-            Entry& entry = table[place_of(hash)];
-            entry.hash = hash_of_entry(hash);
-            std::from_chars(parts[4].data(), parts[4].data() + parts[4].size(), entry.weight);
-        }
-    }
-
-    float operator[](std::uint64_t hash) const { return table[place_of(hash)].weight; }
-
-private:
-    // Small ones stay near the processor: half of the hash tells the place, half whose it is.
-    struct Entry {
-        std::uint32_t hash = 0;
-        float weight = 0;
-    };
-
-    // Where it is, or would be.
-    std::size_t place_of(std::uint64_t hash) const
-    {
-        const std::uint32_t own = hash_of_entry(hash);
-        std::size_t place = hash & (table.size() - 1);
-        while (table[place].hash != 0 && table[place].hash != own)
-            place = (place + 1) & (table.size() - 1);
-        return place;
-    }
-
-    static std::uint32_t hash_of_entry(std::uint64_t hash)
-    {
-        return static_cast<std::uint32_t>(hash >> 32) | 1;
-    }
-
-    std::vector<Entry> table;
-};
-
-Weights& weights()
-{
-    static Weights weights(std::ranges::find(word_list_files(), "clues", &WordListFile::name)->words);
+    static learning::Weights weights(learned_clues());
     return weights;
 }
 
 }
-
-ClueWord::ClueWord(std::string word) : text(std::move(word)), hash(hash_of(text)) {}
 
 const ClueWord Clues::NOTHING;
 const ClueWord Clues::EDGE("EDGE");
@@ -291,21 +235,24 @@ std::vector<Asked> asked_passages(std::string_view text)
     return passages;
 }
 
+std::string_view learned_clues()
+{
+    return find_word_list(word_list_files(), "clues");
+}
+
 void replace_clues(std::string_view lines)
 {
-    weights() = Weights(lines);
+    weights() = learning::Weights(lines);
 }
 
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)
 {
-    const Weights& learned = weights();
+    const learning::Weights& learned = weights();
     std::vector<double> odds;
     odds.reserve(asked.size());
     for (const Asked& one : asked) {
         double sum = 0;
-        clues.of(one, [&](const Clue& clue) {
-            sum += learned[hash_of_clue(one.question, clue.kind.hash, clue.first.hash, clue.second.hash)];
-        });
+        clues.of(one, [&](const Clue& clue) { sum += learned(static_cast<char>(one.question), clue); });
         odds.push_back(sum);
     }
     return odds;

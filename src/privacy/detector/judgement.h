@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/learning/clues.h"
 #include "privacy/detector/name_words.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/surroundings.h"
@@ -23,21 +24,9 @@ enum class Question : char {
     PASSAGE = 't',
 };
 
-constexpr std::uint64_t hash_of(std::string_view text)
-{
-    std::uint64_t hash = 0xcbf29ce484222325;
-    for (const char byte : text)
-        hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
-    return hash;
-}
-
-// A word that a clue is made of, folded.
-struct ClueWord {
-    ClueWord(std::string word = "");
-
-    std::string text;
-    std::uint64_t hash = 0;
-};
+using learning::Clue;
+using learning::ClueKind;
+using learning::ClueWord;
 
 struct Asked {
     Question question{};
@@ -56,20 +45,6 @@ std::vector<Asked> asked_finds(const Matches& found);
 // For each sentence the passage around it, as long as the texts that were learned from. In a wider one the
 // prose of a long text would outvote the patient whom it mentions.
 std::vector<Asked> asked_passages(std::string_view text);
-
-// Hashed by the compiler: a long text has millions of clues.
-struct ClueKind {
-    consteval ClueKind(const char* name) : name(name), hash(hash_of(name)) {}
-
-    std::string_view name;
-    std::uint64_t hash;
-};
-
-struct Clue {
-    ClueKind kind;
-    const ClueWord& first;
-    const ClueWord& second;
-};
 
 class Clues
 {
@@ -197,6 +172,9 @@ void Clues::of(const Asked& asked, const Take& take) const
         if (!asked.span.contains({other->first, other->first + 1}))
             take_once("with", other->second);
 }
+
+// As they stand in words/clues.txt.
+std::string_view learned_clues();
 
 // Takes other clues than those of words/clues.txt, to measure what is found in texts that weren't learned
 // from.

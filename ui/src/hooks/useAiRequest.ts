@@ -1,16 +1,16 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { create } from "zustand";
 import type { PendingAiRequest } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { say } from "../kit/say";
 import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
-import { notify } from "./notify";
+import { currentPlace, notify } from "./notify";
 import { useAction } from "./useAction";
 import { hasUndecided } from "./useProposed";
 import { whileWanted } from "./whileWanted";
 
-const currentPlace = () => window.location.pathname + window.location.search;
 const currentView = () => window.location.pathname.split("/")[1];
 
 type Request = { stop: AbortController; isSent: boolean };
@@ -57,7 +57,6 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const [view] = useState(currentView);
     const key = `${view} ${name}`;
     const asked = useAsked((all) => all[key]);
-    const takeBack = useRef(() => {});
     const navigate = useNavigate();
     useEffect(() => {
         shown.set(key, (shown.get(key) ?? 0) + 1);
@@ -118,6 +117,8 @@ export function useAiRequest<Args extends unknown[], Answer>(
 
     return {
         busy: action.busy || asked !== undefined,
+        // Once its cause is gone.
+        forgetFailure: () => notify.over(key),
         cancel: () => useAsked.getState()[key]?.stop.abort(),
         async run(...args: Args): Promise<Answer | undefined> {
             if (useAsked.getState()[key]) return undefined;
@@ -130,14 +131,15 @@ export function useAiRequest<Args extends unknown[], Answer>(
                     // Whoever cancels can ask anew at once, however long the text takes to prepare.
                     answer = await whileWanted(request.stop.signal, ask(request, args));
                 } catch (failure) {
-                    takeBack.current = notify.error(failure);
+                    notify.error(failure, { place, about: key });
                 } finally {
                     useAsked.setState({ [key]: undefined });
                 }
             });
             if (answer === undefined) return undefined;
-            takeBack.current();
-            if (!shown.get(key)) tellWhereItWaits(place);
+            notify.over(key);
+            if (shown.get(key)) say("Ha llegado la respuesta de la IA", key);
+            else tellWhereItWaits(place);
             return answer;
         },
     };

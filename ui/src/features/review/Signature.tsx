@@ -84,6 +84,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
             )}
             <div className="vm-row">
                 <Button
+                    decides
                     {...common}
                     variant="primary"
                     icon="checkDouble"
@@ -96,6 +97,7 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
                     <>
                         <Button
                             {...common}
+                            decides
                             disabled={!hasName || !isExplained}
                             onClick={() => sign.run("CHANGES_REQUESTED")}
                         >

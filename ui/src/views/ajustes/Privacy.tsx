@@ -94,6 +94,13 @@ function breakable(text: string) {
     );
 }
 
+// What the other side has answered, where it gave nothing.
+function failureOf(status: number) {
+    if (status === 404 || status === 410) return "pero la página no existe";
+    if (status === 429) return "pero el servicio pide esperar";
+    return status >= 500 ? "pero el servicio ha fallado" : "pero el servicio la ha rechazado";
+}
+
 function LogRow({ record }: { record: EgressLogEntry }) {
     const { label, icon, tone } = verdicts[record.verdict];
     return (
@@ -106,7 +113,7 @@ function LogRow({ record }: { record: EgressLogEntry }) {
                 >
                     <Icon name={icon} size={14} />
                     {label}
-                    {record.status !== null && record.status >= 400 && ", sin resultado"}
+                    {record.status !== null && record.status >= 400 && `, ${failureOf(record.status)}`}
                 </span>
             </td>
             <td className="mono">{breakable(record.host)}</td>

@@ -163,6 +163,7 @@ function Proposal({ proposal: { text, check, adaptation }, isOld, disabled, onCl
                 onCopy={() => decide({ accepted: true, type: "adaptation", before: text })}
             />
             <Button
+                decides
                 size="sm"
                 variant="ghost"
                 onClick={() => {

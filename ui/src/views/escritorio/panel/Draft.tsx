@@ -89,6 +89,7 @@ export function AssistedDraft() {
                                         Añadir al final del guion
                                     </Button>
                                     <Button
+                                        decides
                                         size="sm"
                                         variant="ghost"
                                         onClick={({ currentTarget }) => {

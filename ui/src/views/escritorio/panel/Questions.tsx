@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
@@ -9,10 +10,12 @@ import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
 import { comeIntoView } from "../../../kit/focus";
+import { count } from "../../../kit/format";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
 import { Section } from "../../../kit/Section";
+import { say } from "../../../kit/say";
 import { commentKinds, originOf, personas, supports } from "../../../labels/proposals";
 import { useDesk } from "../desk";
 import { useDecisions, useScriptAi } from "../useScriptAi";
@@ -57,6 +60,10 @@ export function Questions() {
         { id: script.id },
         { changes: ["script", "source", "conflict"], isFleeting: true },
     );
+    const prepared = questions.data?.length;
+    useEffect(() => {
+        if (prepared !== undefined) say(count(prepared, "pregunta preparada", "preguntas preparadas"));
+    }, [prepared]);
     return (
         <Section
             title="Preguntas difíciles"
@@ -70,7 +77,9 @@ export function Questions() {
                             const answer = await ai.ask({});
                             const isNew = ({ question }: HardQuestion) =>
                                 answer?.questions.every((other) => other.question !== question);
-                            if (answer) setProposed((last) => [...answer.questions, ...last.filter(isNew)]);
+                            if (!answer) return;
+                            say(count(answer.questions.length, "pregunta propuesta", "preguntas propuestas"));
+                            setProposed((last) => [...answer.questions, ...last.filter(isNew)]);
                         }}
                     >
                         Más con IA
@@ -99,6 +108,9 @@ export function Questions() {
         </Section>
     );
 }
+
+const tellReply = ({ reply }: CommentReply) =>
+    say(reply ? `Respuesta propuesta: ${reply}` : "Sin borrador de respuesta.");
 
 type Answered = { comment: string; reply: CommentReply };
 type ReplyProps = Answered & { onClose: () => void };
@@ -134,6 +146,7 @@ function Reply({ comment, reply, onClose }: ReplyProps) {
                         Copiar respuesta
                     </Button>
                     <Button
+                        decides
                         size="sm"
                         variant="ghost"
                         onClick={() => {
@@ -160,6 +173,7 @@ export function Replies() {
     const prepare = useAction(async () => {
         await flush();
         const reply = await rpc("editorial.comment_reply", { comment, script_id: script.id });
+        tellReply(reply);
         // What an AI has written waits until the author discards it.
         setAnswered((last) => [
             { comment, reply },
@@ -192,7 +206,9 @@ export function Replies() {
                         disabled={!comment.trim()}
                         onClick={async () => {
                             const answer = await ai.ask({ text: comment });
-                            if (answer) setAnswered((last) => [{ comment, reply: answer.reply }, ...last]);
+                            if (!answer) return;
+                            tellReply(answer.reply);
+                            setAnswered((last) => [{ comment, reply: answer.reply }, ...last]);
                         }}
                     >
                         Proponer con IA

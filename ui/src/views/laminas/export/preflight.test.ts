@@ -115,8 +115,8 @@ test.each<[string, string[], string[]]>([
     ],
     [
         "letters that no font has",
-        found(deckOf([title("Hola 😀😀")])),
-        ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 😀"],
+        found(deckOf([title("Hola 漢漢")])),
+        ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 漢"],
     ],
     [
         "one colour on the same",

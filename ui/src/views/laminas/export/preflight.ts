@@ -92,6 +92,13 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
                 "Acorta el texto, amplía la caja o activa «Ajustar tamaño».",
                 elementId,
             );
+        case "UNDER_LOGO":
+            return error(
+                "structure",
+                `El logotipo tapa el texto de ${name}.`,
+                "Separa el componente del logotipo, o quita el logotipo en «Tema».",
+                elementId,
+            );
         case "REFERENCES_CUT":
             return error(
                 "references",

@@ -51,12 +51,12 @@ function Steps({ gate }: { gate: PublicationGate }) {
     return (
         <div className="vm-row">
             {status === "REVIEW" && (
-                <Button busy={busy} onClick={() => run("SCRIPT")}>
+                <Button decides busy={busy} onClick={() => run("SCRIPT")}>
                     Devolver a borrador
                 </Button>
             )}
             {gate.can_approve && !isDone && (
-                <Button variant="primary" busy={busy} onClick={() => run("APPROVED")}>
+                <Button decides variant="primary" busy={busy} onClick={() => run("APPROVED")}>
                     Marcar como aprobada
                 </Button>
             )}
