@@ -104,9 +104,14 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
                                      .include_coi = publication.include_coi,
                                      .number_units = publication.number_units},
                       .length_goal = publication.length_goal};
+    const PublicationRules& rules = publication.rules;
+    const bool is_reply = !rules.references_inline && !rules.multi_unit;
+    const std::size_t room = reference_room(is_reply                          ? rules.max_chars
+                                            : rules.kind == PieceKind::THREAD ? rules.unit_max_chars
+                                                                              : 0);
     for (const std::string& id : cited_ids(publication.units)) {
         if (const auto source = store::find<SourceRecord>(transaction, id))
-            judged.companions.references.push_back(format_reference(*source));
+            judged.companions.references.push_back(format_reference(*source, room));
         else
             ++judged.unresolved_sources;
     }

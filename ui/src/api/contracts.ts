@@ -49,6 +49,7 @@ export type AiRequest = {
     untrusted?: UntrustedSection[];
     instruction?: string | null;
     output_schema?: unknown | null;
+    side_fields?: unknown;
     source_ids?: string[];
     max_output_tokens?: number;
     task: AiTask;
