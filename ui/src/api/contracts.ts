@@ -2748,6 +2748,16 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
+export type LeavingLine = {
+    part: LeavingPart;
+    sentences: MarkedSentence[];
+    id: string;
+    deck_id: string | null;
+    slide_number: number;
+    at_ns: number;
+    recorded: TimeRange | null;
+};
+
 export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
@@ -2924,6 +2934,11 @@ export type ManualSourceArgs = {
     url?: string | null;
     identifier?: string | null;
     evidence_type?: EvidenceType | null;
+};
+
+export type MarkedSentence = {
+    text: string;
+    is_new: boolean;
 };
 
 export type MarkerArgs = {
@@ -3337,13 +3352,6 @@ export type PieceFindingResolveArgs = {
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
-export type PieceLine = {
-    part: PieceTextPart;
-    at_ns: number;
-    text: string;
-    recorded: TimeRange | null;
-};
-
 export type PieceName = {
     id: string;
     title: string;
@@ -3370,6 +3378,7 @@ export type PieceReview = {
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
+    is_excluded: boolean;
     last_review_event_id: string | null;
     limitations: string[];
     generated_at: string;
@@ -3382,14 +3391,6 @@ export type PieceReviewInfo = {
     human_approved: boolean;
     draft_reasons: string[];
 };
-
-export type PieceText = {
-    title: string;
-    lines: PieceLine[];
-    companion: string;
-};
-
-export type PieceTextPart = "SPEECH" | "SUBTITLE" | "TITLE" | "CITATION";
 
 export type PieceUpdateArgs = {
     id: string;
@@ -5705,6 +5706,11 @@ export type WaveformRef = {
     bucket_ms: number;
 };
 
+export type WholeText = {
+    lines: LeavingLine[];
+    gone: string[];
+};
+
 export type Word = {
     text: string;
     start_ns: number;
@@ -5974,6 +5980,7 @@ export type Methods = {
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
+    "evidence.whole_text": { args: PieceArg; result: WholeText };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -6067,6 +6074,7 @@ export type Methods = {
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.companion_text": { args: PieceArg; result: string | null };
     "media.derivatives": { args: SessionArg; result: Derivatives | null };
     "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
@@ -6083,7 +6091,6 @@ export type Methods = {
     "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
-    "media.leaving_text": { args: PieceArg; result: PieceText | null };
     "media.pieces_behind": { args: PiecesBehindArgs; result: PieceBehind[] };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
@@ -6104,6 +6111,7 @@ export type Methods = {
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
     "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
     "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
+    "privacy.question_allow": { args: IdArg; result: null };
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
