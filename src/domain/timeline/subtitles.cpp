@@ -243,6 +243,17 @@ std::vector<std::string_view> texts_of(const std::vector<WrittenWord>& words)
     return texts;
 }
 
+std::string in_lines(const std::vector<WrittenWord>& words)
+{
+    std::string text;
+    for (std::size_t index = 0; index < words.size(); ++index) {
+        if (index > 0)
+            text += words[index].line == words[index - 1].line ? ' ' : '\n';
+        text += words[index].text;
+    }
+    return text;
+}
+
 std::string in_lines(const std::vector<WrittenWord>& words, std::size_t longest)
 {
     const auto texts = texts_of(words);
@@ -259,15 +270,7 @@ std::string in_lines(const std::vector<WrittenWord>& words, std::size_t longest)
             text = first + "\n" + second;
         }
     }
-    if (best <= longest)
-        return text;
-    text.clear();
-    for (std::size_t index = 0; index < words.size(); ++index) {
-        if (index > 0)
-            text += words[index].line == words[index - 1].line ? ' ' : '\n';
-        text += words[index].text;
-    }
-    return text;
+    return best <= longest ? text : in_lines(words);
 }
 
 std::size_t longest_line(std::string_view text)

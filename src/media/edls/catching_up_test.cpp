@@ -149,6 +149,23 @@ TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
     EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
 }
 
+TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)
+{
+    TimecodedTranscript transcript = transcript_of({"Hola a Ana Gil.", "Baja la sal"});
+    EditDecisionList edl = piece_of(transcript, {"Hola a Ana Gil.", "Baja la sal"});
+    timeline::cut(edl, {SECOND, 2 * SECOND});
+    // One that was made before it was kept what was heard, too.
+    for (const bool is_older : {false, true}) {
+        EditDecisionList piece = edl;
+        if (is_older)
+            std::get<SubtitleItem>(piece.tracks[1].items[0].kind).heard.reset();
+        correct(transcript.segments[0], "Buenas a Ana Gil Ruiz.");
+        recall_heard(piece, transcript);
+        EXPECT_EQ(bring_up(piece, transcript).corrections, 1);
+        EXPECT_EQ(subtitles_of(piece), (std::vector<std::string>{"Buenas a.", "Baja la sal"}));
+    }
+}
+
 TEST(CatchingUp, OlderSubtitlesFindWhatWasHeard)
 {
     const TimecodedTranscript transcript = transcript_of({"Hola.", "El omega tres no cura la artrosis"});
