@@ -216,9 +216,9 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
 {
     if (!segment.heard && !segment.edited && !segment.words.empty())
         segment.heard = segment.words;
-    const auto& known = segment.heard ? *segment.heard : segment.words;
-    segment.words = known.empty() ? spoken::spread_words(text, {segment.start_ns, segment.end_ns})
-                                  : spoken::reword(known, text);
+    segment.words = segment.words.empty()
+                        ? spoken::spread_words(text, {segment.start_ns, segment.end_ns})
+                        : spoken::reword(segment.words, segment.heard.value_or(segment.words), text);
     segment.text = std::move(text);
     segment.edited = true;
     if (segment.heard && text::join(spoken::texts_of(*segment.heard), " ") == segment.text) {

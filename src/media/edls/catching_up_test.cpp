@@ -41,7 +41,7 @@ void correct(TranscriptSegment& segment, std::string text)
 {
     if (!segment.heard)
         segment.heard = segment.words;
-    segment.words = spoken::reword(*segment.heard, text);
+    segment.words = spoken::reword(segment.words, *segment.heard, text);
     segment.text = std::move(text);
     segment.edited = true;
 }

@@ -76,8 +76,14 @@ public:
     {
     }
 
-    std::vector<Cue> make(const std::vector<TimedText>& words)
+    std::vector<Cue> make(std::vector<TimedText> words)
     {
+        // What was added to a text may lie within the word before it, which is heard to its end.
+        for (std::size_t index = 1; index < words.size(); ++index) {
+            TimeRange& time = words[index].time;
+            time.start_ns = std::max(time.start_ns, words[index - 1].time.end_ns);
+            time.end_ns = std::max(time.end_ns, time.start_ns);
+        }
         for (std::size_t index = 0; index < words.size(); ++index) {
             const TimedText& word = words[index];
             if (!group.empty() && !fits(word))
