@@ -1,8 +1,36 @@
-# Writes the lists of src/privacy/detector/words, one word a line, into one C++ table.
-file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/privacy/detector/words/*.txt)
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
+# Writes lists, one word or clue a line, into one C++ table: word_lists(LIBRARY FOLDER NAMESPACE [FILE...]) with the
+# lists of the folder, which stands in src, and further files. core/word_lists.h tells how they are read.
+function(word_lists library folder namespace)
+    file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.txt)
+    list(APPEND files ${ARGN})
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${files})
+    set(entries "")
+    foreach(file ${files})
+        get_filename_component(name ${file} NAME_WE)
+        file(READ ${file} words)
+        string(APPEND entries "    {\"${name}\", R\"words(${words})words\"sv},\n")
+    endforeach()
+    set(table ${CMAKE_BINARY_DIR}/${library}_word_lists.cpp)
+    file(CONFIGURE OUTPUT ${table} @ONLY CONTENT [[
+#include "core/word_lists.h"
 
-# Which words are ordinary ones is known from the list by which Tesseract reads Spanish. Folded as words.h does it.
+using namespace std::string_view_literals;
+
+static constexpr vellamor::WordListFile table[] = {
+@entries@};
+
+namespace vellamor::@namespace@
+{
+
+std::span<const WordListFile> word_list_files() { return table; }
+
+}
+]])
+    target_sources(${library} PRIVATE ${table})
+endfunction()
+
+# Which words are ordinary ones is known from the list by which Tesseract reads Spanish. Folded as the detector of
+# patient data does it, in privacy/detector/words.h.
 set(ordinary_words ${CMAKE_BINARY_DIR}/words/ordinary.txt)
 if(NOT EXISTS ${ordinary_words})
     file(GLOB spanish /usr/share/tesseract-ocr/*/tessdata/spa.traineddata)
@@ -15,22 +43,6 @@ if(NOT EXISTS ${ordinary_words})
     execute_process(COMMAND env LC_ALL=C.UTF-8 sed -n "${fold}; /^[a-z]\\{3,\\}$/p" ${model}.txt
         OUTPUT_FILE ${ordinary_words} COMMAND_ERROR_IS_FATAL ANY)
 endif()
-list(APPEND files ${ordinary_words})
 
-set(entries "")
-foreach(file ${files})
-    get_filename_component(name ${file} NAME_WE)
-    file(READ ${file} words)
-    string(APPEND entries "    {\"${name}\", R\"words(${words})words\"sv},\n")
-endforeach()
-set(word_lists_table ${CMAKE_BINARY_DIR}/word_lists_table.cpp)
-file(CONFIGURE OUTPUT ${word_lists_table} @ONLY CONTENT [[
-#include "privacy/detector/word_lists.h"
-
-using namespace std::string_view_literals;
-
-static constexpr vellamor::privacy::WordListFile table[] = {
-@entries@};
-
-std::span<const vellamor::privacy::WordListFile> vellamor::privacy::word_list_files() { return table; }
-]])
+word_lists(domain domain/claims/words claims)
+word_lists(privacy privacy/detector/words privacy ${ordinary_words})

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { bareWindow, Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
@@ -81,6 +81,26 @@ test("plays recordings", async () => {
         return video.currentTime;
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
+    expect(await desktop.close()).toBe(0);
+});
+
+test("a page that stands still is noticed, and a film that would hold it up for good is let go", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "parada") });
+    await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        setTimeout(() => {
+            const end = Date.now() + 15_000;
+            while (Date.now() < end);
+        }, 100);
+    });
+    // Which film hangs when is up to chance, so only its helper is looked for.
+    const helper = resolve(import.meta.dirname, "../build/test/lib/vellamor/libvellamor-page.so");
+    expect(
+        spawnSync("sh", ["-c", `grep -l "${helper}" /proc/[0-9]*/maps 2>/dev/null`]).stdout.length,
+    ).toBeGreaterThan(0);
+    await desktop.press("a");
+    await desktop.cancelDialog();
+    expect(await desktop.run(() => 1)).toBe(1);
     expect(await desktop.close()).toBe(0);
 });
 

@@ -79,9 +79,21 @@ export class Desktop {
         await this.answer();
     }
 
+    // As another program does.
+    async copy(text: string, type: "text/html" | "text/plain;charset=utf-8") {
+        this.order("copy", `${type}\n${text}`);
+        await this.answer();
+    }
+
     // In the upper left corner.
     async doubleClick() {
         this.order("double-click");
+        await this.answer();
+    }
+
+    // At this place of the page.
+    async click(x: number, y: number) {
+        this.order("click", `${x} ${y}`);
         await this.answer();
     }
 
@@ -96,11 +108,21 @@ export class Desktop {
         this.order("choose", path);
     }
 
+    // Waits for the dialog that opens next, and cancels it.
+    async cancelDialog() {
+        this.order("cancel");
+        await this.answer();
+    }
+
     // Tries to close the window, and then stays because of the question that this raises.
     async closeAndStay() {
         this.order("close");
-        this.order("cancel");
-        await this.answer();
+        await this.cancelDialog();
+    }
+
+    // Whatever it still has to save or to ask.
+    stop() {
+        this.process.kill("SIGKILL");
     }
 
     // The exit code, once the program has closed its window and ended.

@@ -261,6 +261,8 @@ test("a carousel's text becomes a deck of its piece, which needs its signature",
     await dialog.getByText("Solo se puede exportar un borrador de trabajo").waitFor();
     expect(await final.isDisabled()).toBe(true);
 
+    // An Enter that follows too quickly decides nothing.
+    await page.waitForTimeout(400);
     // A piece that is only passed over keeps its signature. What has to be pressed next has the focus.
     await dialog.getByRole("button", { name: "Desvincular de la pieza" }).press("Enter");
     await dialog.getByLabel("Pieza a la que pertenece").waitFor();

@@ -8,7 +8,9 @@
 //     heard          waits for what the program tells screen readers, and gives all of it since the last time
 //     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
 //     so
+//     copy TEXT      puts a text onto the clipboard; its first line is its type, such as "text/html"
 //     double-click   clicks twice in the page's upper left corner, and says so
+//     click X Y      clicks there in the page, and says so
 //
 // Answers are lines that begin with "driver: ", and "driver: failed: " when the script threw something.
 #include <webkit2/webkit2.h>
@@ -183,22 +185,39 @@ void press(const std::string& keys)
         [](gpointer names) { delete static_cast<std::shared_ptr<std::istringstream>*>(names); });
 }
 
-// In the upper left corner. GDK tells of the second press twice.
-void double_click()
+void click(double x, double y, std::initializer_list<GdkEventType> events)
 {
     GtkWidget* page = GTK_WIDGET(find_page());
     GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(page));
-    for (const GdkEventType type :
-         {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE, GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+    for (const GdkEventType type : events) {
         g_autoptr(GdkEvent) event = gdk_event_new(type);
         event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(page)));
         event->button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
-        event->button.x = event->button.y = 1;
+        event->button.x = x;
+        event->button.y = y;
         event->button.button = GDK_BUTTON_PRIMARY;
         gdk_event_set_device(event, gdk_seat_get_pointer(seat));
         gtk_main_do_event(event);
     }
     answer("clicked");
+}
+
+void copy(const std::string& text)
+{
+    const std::size_t end = text.find('\n');
+    const std::string type = text.substr(0, end);
+    GtkTargetEntry target{const_cast<char*>(type.c_str()), 0, 0};
+    gtk_clipboard_set_with_data(
+        gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), &target, 1,
+        [](GtkClipboard*, GtkSelectionData* selection, guint, gpointer text) {
+            const auto& contents = *static_cast<std::string*>(text);
+            gtk_selection_data_set(selection, gtk_selection_data_get_target(selection), 8,
+                                   reinterpret_cast<const guchar*>(contents.data()),
+                                   static_cast<int>(contents.size()));
+        },
+        [](GtkClipboard*, gpointer text) { delete static_cast<std::string*>(text); },
+        new std::string(text.substr(end + 1)));
+    answer("copied");
 }
 
 void obey(const std::string& order, const std::string& text)
@@ -214,7 +233,18 @@ void obey(const std::string& order, const std::string& text)
     else if (order == "press")
         press(text);
     else if (order == "double-click")
-        double_click();
+        // In the upper left corner. GDK tells of the second press twice.
+        click(
+            1, 1,
+            {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE, GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_BUTTON_RELEASE});
+    else if (order == "click") {
+        std::istringstream place(text);
+        double x = 0;
+        double y = 0;
+        place >> x >> y;
+        click(x, y, {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE});
+    } else if (order == "copy")
+        copy(text);
     else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }

@@ -37,13 +37,17 @@ function addWithDependencies(folder: string, folders: Set<string>) {
 // These come without the text of their license, which is that of another package by the same author.
 const borrowed: Record<string, string> = { "@pdf-lib/fontkit": "pdf-lib" };
 
+// Whose package says no more than where the text is.
+const named: Record<string, string> = { "dejavu-fonts-ttf": "Bitstream Vera" };
+
 function npmLicense(folder: string): License {
-    const { name, version, license } = describe(folder);
+    const { name, version, license: written } = describe(folder);
+    const license = named[name] ?? written;
     const source = borrowed[name] ? join(root, "node_modules", borrowed[name]) : folder;
     const texts = readdirSync(source).filter((file) => /^(licen[cs]e|notice)/i.test(file));
     if (texts.length === 0) throw new Error(`${name} comes without the text of its license`);
     const text = texts.map((file) => read(source, file)).join("\n\n");
-    return { kind: /OFL/.test(license) ? "font" : "library", name, version, license, text };
+    return { kind: /OFL|Vera/.test(license) ? "font" : "library", name, version, license, text };
 }
 
 function whisperLicense(): License {

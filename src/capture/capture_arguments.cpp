@@ -44,6 +44,19 @@ Arguments picture_arguments(const TrackPlan& track, const RunPlan& plan)
             fmt::format("expr:gte(t,n_forced*{})", sessions::seconds_text(plan.segment_ms)), "-an"};
 }
 
+// Counts the samples from the first one on, and follows the device's clock once that is known. Else what is
+// whole would be recorded with holes in its first second. Only a leap of the clock tells of sound that is
+// really missing.
+std::string counted_times()
+{
+    constexpr std::string_view AHEAD = "(PTS-STARTPTS-N)";
+    constexpr std::string_view LEARNT = "2*SR";
+    constexpr std::string_view LEAP = "SR/5";
+    return fmt::format("asetpts='STARTPTS+N+if(lt(N,{1}),0*st(0,{0}),"
+                       "st(1,ld(1)+({0}-ld(0)-ld(1))*if(gt(abs({0}-ld(0)-ld(1)),{2}),1,0.01)))'",
+                       AHEAD, LEARNT, LEAP);
+}
+
 // What the user sees and hears while recording.
 void add_preview(Arguments& arguments, const TrackPlan& track, std::uint32_t run)
 {
@@ -67,7 +80,8 @@ std::vector<std::string> recording_arguments(const TrackPlan& track, const RunPl
     if (is_picture(track.kind))
         add(arguments, picture_arguments(track, plan));
     else
-        add(arguments, {"-map", "0:a", "-c:a", "pcm_s24le", "-ar", "48000", "-vn"});
+        add(arguments, {"-map", "0:a", "-af", track.learns_delay ? counted_times() : "anull", "-c:a",
+                        "pcm_s24le", "-ar", "48000", "-vn"});
     add(arguments, sessions::segment_output_args(
                        {.pattern = fmt::format("{}/{}%06d{}", sessions::track_folder(track.kind),
                                                sessions::run_prefix(plan.run), segment_extension(track.kind)),

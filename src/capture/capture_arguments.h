@@ -14,6 +14,8 @@ struct TrackPlan {
     std::shared_ptr<DeviceSource> source = {};
     // Of the pictures that the user sees meanwhile.
     int preview_fps = 10;
+    // As its DeviceInput says.
+    bool learns_delay = false;
 };
 
 struct RunPlan {

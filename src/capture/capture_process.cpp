@@ -48,8 +48,11 @@ CaptureProcess::CaptureProcess(AppContext& context, const std::filesystem::path&
                                const std::optional<std::string>& preview_id)
     : process(options(folder, std::move(arguments), preview_id.has_value(), [this](std::string_view line) {
           const std::lock_guard lock(mutex);
-          if (const auto told = start_reader.read(line); told && !known_input_start)
-              known_input_start = capture::input_start(*told, start, Clocks::now());
+          if (const auto told = start_reader.read(line); told && !known_input_start) {
+              const Clocks now = Clocks::now();
+              known_input_start = capture::input_start(*told, start, now);
+              known_input_opening = now.since_boot;
+          }
           if (lines.size() < MOST_LINES)
               lines.emplace_back(line);
       }))
@@ -81,6 +84,12 @@ std::optional<Deadline> CaptureProcess::input_start()
 {
     const std::lock_guard lock(mutex);
     return known_input_start;
+}
+
+std::optional<Deadline> CaptureProcess::input_opened()
+{
+    const std::lock_guard lock(mutex);
+    return known_input_opening;
 }
 
 void CaptureProcess::ask_to_end()

@@ -50,6 +50,8 @@ public:
 
     // When the first picture or sound came, if it has.
     std::optional<Deadline> input_start();
+    // When it has told so.
+    std::optional<Deadline> input_opened();
 
     std::uint64_t pictures() const { return picture_count; }
 
@@ -71,6 +73,7 @@ private:
     std::vector<std::string> lines;
     InputStartReader start_reader;
     std::optional<Deadline> known_input_start;
+    std::optional<Deadline> known_input_opening;
     std::atomic<std::uint64_t> picture_count = 0;
     ChildProcess process;
     // A full pipe would stop the recording, so nothing else may hold up whoever empties it.

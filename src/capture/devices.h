@@ -94,6 +94,9 @@ struct DeviceInput {
     std::string clock_source;
     bool synthetic = false;
     std::shared_ptr<DeviceSource> source = {};
+    // The sound system has to find out its own delay first: until then its time stamps run ahead of the
+    // sound.
+    bool learns_delay = false;
 };
 
 // The user or his computer doesn't give this device now. The others are recorded without it.

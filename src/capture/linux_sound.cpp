@@ -97,7 +97,8 @@ DeviceInput LinuxSound::input(const TrackRequest& track) const
         throw wrong_device(track.device_id);
     return {.arguments = {"-f", "pulse", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i",
                           track.device_id.substr(PREFIX.size())},
-            .clock_source = "device-wallclock"};
+            .clock_source = "device-wallclock",
+            .learns_delay = true};
 }
 
 }

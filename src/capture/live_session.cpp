@@ -118,6 +118,14 @@ bool LiveSession::has_sound() const
     });
 }
 
+bool LiveSession::has_silent_microphone() const
+{
+    return std::ranges::any_of(tracks, [](const auto& track) {
+        return track->plan().kind == TrackKind::MICROPHONE &&
+               track->sound_level().peak_db.value_or(0) <= SILENCE_DB;
+    });
+}
+
 void LiveSession::require(bool is_possible, std::string_view action) const
 {
     if (!is_possible)
@@ -135,7 +143,7 @@ void LiveSession::start_preview()
 void LiveSession::start_run()
 {
     for (const auto& track : tracks)
-        track->hide();
+        track->make_way();
     const std::uint32_t number = record.next_run();
     try {
         for (const auto& track : tracks)

@@ -37,6 +37,8 @@ public:
     // Whether all devices that give such a thing do.
     bool has_pictures() const;
     bool has_sound() const;
+    // Whether the microphone gives a signal in which nothing is heard at all, as a muted one does.
+    bool has_silent_microphone() const;
 
     const std::optional<CaptureFailure>& preview_failure() const { return failure; }
 

@@ -15,11 +15,11 @@ namespace
 {
 
 constexpr std::size_t MOST_AT_ONCE = 1 << 20;
-constexpr double SILENCE_DB = -120;
 constexpr std::chrono::milliseconds LONGEST_SILENCE{400};
 constexpr double CLIPPING_DB = -0.1;
 constexpr std::chrono::seconds CLIPPING_SHOWN{2};
 constexpr double LEAST_MISSING = 0.02;
+constexpr std::int64_t STRETCH_NS = 2'000'000'000;
 constexpr std::size_t MOST_SAMPLES = 30;
 constexpr std::chrono::seconds SHORTEST_MEASUREMENT{4};
 
@@ -92,14 +92,27 @@ void CaptureProgress::read(std::string_view lines)
             frames = text::to_number<std::int64_t>(value).value_or(frames);
         else if (key == "out_time_us")
             length_ns = text::to_number<std::int64_t>(value).value_or(length_ns / 1000) * 1000;
+        else if (key == "progress" && length_ns - earlier.back().second >= STRETCH_NS)
+            earlier.emplace_back(frames, length_ns);
     }
 }
 
 std::int64_t CaptureProgress::missing_frames(double wanted_fps) const
 {
-    const double wanted = static_cast<double>(length_ns) * 1e-9 * wanted_fps;
-    const double missing = wanted - static_cast<double>(frames);
-    return missing > wanted * LEAST_MISSING ? std::llround(missing) : 0;
+    // The counters may differ by a picture or two.
+    constexpr double fewest_of_a_stretch = 2.5;
+    const auto missing = [&](std::int64_t count, std::int64_t length) {
+        return static_cast<double>(length) * 1e-9 * wanted_fps - static_cast<double>(count);
+    };
+    double in_stretches = 0;
+    for (std::size_t at = 1; at < earlier.size(); ++at)
+        if (const double lost = missing(earlier[at].first - earlier[at - 1].first,
+                                        earlier[at].second - earlier[at - 1].second);
+            lost > fewest_of_a_stretch)
+            in_stretches += lost;
+    const double in_all = missing(frames, length_ns);
+    const bool is_slow = in_all > static_cast<double>(length_ns) * 1e-9 * wanted_fps * LEAST_MISSING;
+    return std::llround(std::max(in_stretches, is_slow ? in_all : 0));
 }
 
 void DiskWatch::measure(const std::filesystem::path& folder)

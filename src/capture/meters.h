@@ -23,6 +23,8 @@ private:
     std::uint64_t position = 0;
 };
 
+inline constexpr double SILENCE_DB = -120;
+
 // How loud it is, in decibels below the loudest that can be recorded. Nothing before the first sound; silence
 // as soon as no more comes.
 struct SoundLevel {
@@ -40,9 +42,12 @@ struct CaptureProgress {
     std::int64_t frames = 0;
     // How much it has recorded.
     std::int64_t length_ns = 0;
+    // What the counters showed every two seconds.
+    std::vector<std::pair<std::int64_t, std::int64_t>> earlier = {{0, 0}};
 
     void read(std::string_view lines);
-    // The pictures that should be there and aren't. A camera whose clock runs a little slow has lost none.
+    // The pictures that should be there and aren't, in all or in some stretch. A camera whose clock runs a
+    // little slow has lost none.
     std::int64_t missing_frames(double wanted_fps) const;
 };
 

@@ -32,6 +32,8 @@ constexpr double ENOUGH_MINUTES = 35;
 constexpr double MOST_MINUTES = 9999;
 constexpr auto PATIENCE_WITH_DEVICES = 6s;
 constexpr auto BETWEEN_LOOKS = 150ms;
+// Some microphones begin with nothing.
+constexpr auto PATIENCE_WITH_SILENCE = 1500ms;
 
 struct KindTexts {
     std::string_view id;
@@ -190,7 +192,12 @@ void Preparation::add_track(const TrackRequest& request)
         track.fps = fps;
     else
         track.sample_rate = 48'000;
-    plan.tracks.push_back({track.id, track.kind, input.arguments, fps, input.source});
+    plan.tracks.push_back({.track_id = track.id,
+                           .kind = track.kind,
+                           .input = input.arguments,
+                           .fps = fps,
+                           .source = input.source,
+                           .learns_delay = input.learns_delay});
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
@@ -392,6 +399,17 @@ PreflightReport Recorder::prepare_now(RecordingConfig wanted)
     return report;
 }
 
+bool Recorder::is_silent()
+{
+    const Deadline until = std::chrono::steady_clock::now() + PATIENCE_WITH_SILENCE;
+    while (run([&] { return prepared_session().has_silent_microphone(); })) {
+        if (std::chrono::steady_clock::now() >= until)
+            return true;
+        sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, closing.get_token());
+    }
+    return false;
+}
+
 // The devices must give picture and sound before anybody stands in front of them.
 void Recorder::check_devices(PreflightReport& report, const RecordingConfig& config)
 {
@@ -431,6 +449,14 @@ void Recorder::check_devices(PreflightReport& report, const RecordingConfig& con
     }
     report.ready = check.outcome == CheckOutcome::OK;
     report.checks.push_back(std::move(check));
+    if (report.ready && is_silent())
+        report.checks.push_back(
+            {.id = "silence",
+             .label = "Micrófono",
+             .outcome = CheckOutcome::WARNING,
+             .message = "El micrófono responde, pero está en completo silencio.",
+             .recovery = "Mira si está silenciado en el propio micrófono o en los ajustes de sonido del "
+                         "equipo, di algo y comprueba que el nivel se mueve."});
     run([&] {
         LiveSession& session = prepared_session();
         if (report.ready) {

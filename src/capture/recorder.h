@@ -69,6 +69,7 @@ private:
     void make_room();
     void install(LiveSession::Plan plan);
     void check_devices(PreflightReport& report, const RecordingConfig& config);
+    bool is_silent();
     LiveSession& prepared_session();
     LiveSession& live_session(const std::string& session_id);
     void tick();

@@ -125,6 +125,8 @@ void TrackRecorder::start(std::uint32_t number)
 {
     retry_at = NEVER;
     last_data = std::chrono::steady_clock::now();
+    // Nothing is heard before the device gives something again.
+    level = {};
     launch(number);
 }
 
@@ -136,6 +138,8 @@ void TrackRecorder::watch(bool is_starting)
         const auto failure = classify_failure(run->read_lines());
         is_disk_full = is_disk_full || (failure && failure->kind == IncidentKind::DISK_FULL);
         run->look();
+        if (run->first_data())
+            hide();
         if (run->progress().length_ns > 0)
             last_data = std::max(last_data, run->last_data());
     }

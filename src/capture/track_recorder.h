@@ -22,6 +22,14 @@ public:
 
     void hide() { preview.reset(); }
 
+    // For the recording, as most devices can be opened only once. A sound system goes on at once for somebody
+    // who is already listening, and needs two seconds for the first.
+    void make_way()
+    {
+        if (!track_plan.learns_delay)
+            hide();
+    }
+
     // Why there are none any more.
     std::optional<CaptureFailure> watch_preview();
 

@@ -24,12 +24,20 @@ std::int64_t nanoseconds(double seconds)
 }
 
 TrackRun::TrackRun(AppContext& context, SessionRecord& record, const TrackPlan& plan, const RunPlan& run)
-    : record(record), track_id(plan.track_id), run(run.run),
+    : record(record), track_id(plan.track_id), run(run.run), learns_delay(plan.learns_delay),
       list(record.session.root_dir / std::filesystem::path(list_file(plan.kind, run.run))),
       progress_lines(record.session.root_dir / std::filesystem::path(progress_file(plan.kind, run.run))),
       held_until_ns(start_ns()), process(context, record.session.root_dir, recording_arguments(plan, run),
                                          preview_id(record.session.id, plan.kind))
 {
+}
+
+std::optional<Deadline> TrackRun::first_data()
+{
+    // What ffmpeg has heard of a sound system when it tells of its first sound.
+    constexpr std::chrono::milliseconds heard_before(100);
+    const auto start = process.input_start();
+    return start && learns_delay ? std::max(*start, *process.input_opened() - heard_before) : start;
 }
 
 std::vector<std::string> TrackRun::read_lines()

@@ -25,7 +25,7 @@ public:
     const CaptureProgress& progress() const { return counters; }
 
     // When the first picture or sound came, if it has.
-    std::optional<Deadline> first_data() { return process.input_start(); }
+    std::optional<Deadline> first_data();
 
     // When the last one was written.
     Deadline last_data() const { return written_at; }
@@ -69,6 +69,7 @@ private:
     SessionRecord& record;
     const std::string track_id;
     const std::uint32_t run;
+    const bool learns_delay;
     GrowingFile list;
     GrowingFile progress_lines;
     CaptureProgress counters;

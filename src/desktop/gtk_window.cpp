@@ -1,10 +1,12 @@
 // The window on desktops with GTK.
 #include "desktop/window.h"
 
+#include "core/process/tools.h"
 #include "desktop/input_order.h"
 #include "page/page.h"
 
 #include <fmt/format.h>
+#include <gdk/gdkwayland.h>
 #include <glib-unix.h>
 #include <spdlog/spdlog.h>
 #include <unicode/utf16.h>
@@ -203,28 +205,53 @@ std::string pattern_for(const std::string& extension)
     return pattern;
 }
 
-// What the desktop leaves free, less the window's own frame.
-GdkRectangle free_area()
+struct Size {
+    int width = 0;
+    int height = 0;
+
+    bool operator==(const Size&) const = default;
+
+    bool holds(const Size& other) const { return width >= other.width && height >= other.height; }
+};
+
+Size smaller(const Size& one, const Size& other)
 {
-    constexpr int FRAME = 40;
-    GdkDisplay* display = gdk_display_get_default();
-    GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
-    GdkRectangle area{};
-    gdk_monitor_get_workarea(monitor ? monitor : gdk_display_get_monitor(display, 0), &area);
-    area.height -= FRAME;
-    return area;
+    return {std::min(one.width, other.width), std::min(one.height, other.height)};
 }
 
-void fit_screen(GtkWindow* window, GtkWidget* view)
+// What the display on which the window is leaves free, less the window's own frame. Wayland doesn't tell
+// where its panels are, so as much is taken off as they may need. Nothing while no display is known.
+std::optional<Size> free_area(GtkWindow* window)
 {
-    constexpr int WIDTH = 1440;
-    constexpr int HEIGHT = 900;
-    const GdkRectangle area = free_area();
-    gtk_window_set_default_size(window, std::min(WIDTH, area.width), std::min(HEIGHT, area.height));
-    // What the page needs, where there is room for it.
-    gtk_widget_set_size_request(view, std::min(1280, area.width), std::min(800, area.height));
-    if (area.width < WIDTH || area.height < HEIGHT)
-        gtk_window_maximize(window);
+    constexpr int FRAME = 40;
+    constexpr double LEFT_BY_PANELS = 0.85;
+    GdkDisplay* display = gdk_display_get_default();
+    GdkWindow* shown = gtk_widget_get_window(GTK_WIDGET(window));
+    GdkMonitor* monitor =
+        shown ? gdk_display_get_monitor_at_window(display, shown) : gdk_display_get_primary_monitor(display);
+    if (!monitor)
+        monitor = gdk_display_get_monitor(display, 0);
+    if (!monitor)
+        return std::nullopt;
+    GdkRectangle area{};
+    gdk_monitor_get_workarea(monitor, &area);
+    if (GDK_IS_WAYLAND_DISPLAY(display))
+        return Size{area.width, static_cast<int>(area.height * LEFT_BY_PANELS)};
+    return Size{area.width, area.height - FRAME};
+}
+
+// The page shows all at once in this size. Where there is less room, it scrolls: the window asks for no more
+// than it can have, or what stands at its edges would be out of sight.
+constexpr Size LEAST = {1280, 800};
+constexpr Size USUAL = {1440, 900};
+
+void keep_size_within(GtkWindow* window, const Size& area)
+{
+    const Size least = smaller(LEAST, area);
+    GdkGeometry geometry{};
+    geometry.min_width = least.width;
+    geometry.min_height = least.height;
+    gtk_window_set_geometry_hints(window, nullptr, &geometry, GDK_HINT_MIN_SIZE);
 }
 
 // Leaves what belongs to a text. The page has no addresses to go back to, and stopping or reloading it would
@@ -243,6 +270,14 @@ gboolean trim_context_menu(WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, W
             webkit_context_menu_remove(menu, item);
     }
     return webkit_context_menu_get_n_items(menu) == 0;
+}
+
+// Beside the program in its build folder, and where it was installed.
+void add_page_helper(WebKitWebContext* context, gpointer)
+{
+    for (const auto& folder : {program_folder(), program_folder().parent_path()})
+        if (const auto helpers = folder / "lib/vellamor"; std::filesystem::is_directory(helpers))
+            return webkit_web_context_set_web_extensions_directory(context, helpers.c_str());
 }
 
 using Chosen = std::optional<std::filesystem::path>;
@@ -290,7 +325,13 @@ struct Window::Parts {
     // Whether the page has got so far as to ask for something.
     bool page_works = false;
     bool waits_for_consent = false;
+    // Asked while the page doesn't answer.
+    GtkWidget* patience_question = nullptr;
     std::vector<guint> signals;
+    // For which the window was made to fit.
+    std::optional<Size> area;
+    guint fitting = 0;
+    bool waits_for_size = false;
 
     Parts();
     ~Parts();
@@ -298,6 +339,9 @@ struct Window::Parts {
     static WebKitWebContext* open_web_context();
     void make_view();
     void make_window();
+    void fit_display();
+    void fit_soon();
+    void watch_displays();
     void ask_to_leave();
     void ask(const char* questions);
     void leave_page() const;
@@ -309,6 +353,9 @@ struct Window::Parts {
     static gboolean say(WebKitUserContentManager*, JSCValue* text, WebKitScriptMessageReply* reply,
                         Parts* parts);
     static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
+    static void note_answers(WebKitWebView* view, GParamSpec*, Parts* parts);
+    void look_again(guint seconds);
+    void ask_for_patience();
 };
 
 Window::Parts::Parts()
@@ -335,6 +382,9 @@ Window::Parts::~Parts()
     // From here on they end the program as they would any other.
     for (const guint signal : signals)
         g_source_remove(signal);
+    if (fitting)
+        g_source_remove(fitting);
+    g_signal_handlers_disconnect_by_data(gdk_screen_get_default(), this);
     gtk_widget_destroy(GTK_WIDGET(window));
     g_object_unref(spoken);
 }
@@ -344,9 +394,14 @@ WebKitWebContext* Window::Parts::open_web_context()
 {
     WebKitWebContext* context = webkit_web_context_new_ephemeral();
     reach_this_machine_only(context);
+    g_signal_connect(context, "initialize-web-extensions", G_CALLBACK(add_page_helper), nullptr);
     webkit_web_context_register_uri_scheme(context, SCHEME, serve_page, nullptr, nullptr);
     webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context),
                                                           SCHEME);
+    // Whatever language the desktop speaks.
+    constexpr const char* WRITTEN_IN[] = {"es_ES", nullptr};
+    webkit_web_context_set_spell_checking_languages(context, WRITTEN_IN);
+    webkit_web_context_set_spell_checking_enabled(context, TRUE);
     return context;
 }
 
@@ -380,6 +435,7 @@ void Window::Parts::make_view()
     g_signal_connect(view, "context-menu", G_CALLBACK(trim_context_menu), nullptr);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
+    g_signal_connect(view, "notify::is-web-process-responsive", G_CALLBACK(note_answers), this);
     webkit_web_view_load_uri(view, PAGE_ADDRESS);
 }
 
@@ -388,7 +444,11 @@ void Window::Parts::make_window()
     window = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
     gtk_window_set_title(window, "Vellamor");
     gtk_window_set_icon_name(window, "vellamor");
-    fit_screen(window, GTK_WIDGET(view));
+    const Size size = smaller(USUAL, free_area(window).value_or(USUAL));
+    gtk_window_set_default_size(window, size.width, size.height);
+    if (size != USUAL)
+        gtk_window_maximize(window);
+    watch_displays();
     g_autoptr(GtkCssProvider) style = gtk_css_provider_new();
     gtk_css_provider_load_from_data(style, WINDOW_STYLE, -1, nullptr);
     gtk_style_context_add_provider(gtk_widget_get_style_context(GTK_WIDGET(window)),
@@ -404,6 +464,60 @@ void Window::Parts::make_window()
     AtkObject* notification = gtk_widget_get_accessible(spoken);
     atk_object_set_role(notification, ATK_ROLE_NOTIFICATION);
     atk_object_set_parent(notification, gtk_widget_get_accessible(GTK_WIDGET(window)));
+}
+
+// Once for each display, and whenever its room changes.
+void Window::Parts::fit_display()
+{
+    const std::optional<Size> now = free_area(window);
+    if (!now)
+        return;
+    const bool is_new = now != std::exchange(area, now);
+    if (is_new)
+        keep_size_within(window, *now);
+    Size size;
+    gtk_window_get_size(window, &size.width, &size.height);
+    if (gtk_window_is_maximized(window) || now->holds(size))
+        waits_for_size = false;
+    else if (is_new) {
+        gtk_window_maximize(window);
+        waits_for_size = true;
+        fit_soon();
+    }
+    // Not every desktop makes a window as large as its display.
+    else if (std::exchange(waits_for_size, false)) {
+        size = smaller(size, *now);
+        gtk_window_resize(window, size.width, size.height);
+    }
+}
+
+// While the window is being moved, it stays as it is.
+void Window::Parts::fit_soon()
+{
+    constexpr guint UNTIL_SETTLED_MS = 300;
+    const auto fit = [](gpointer data) -> gboolean {
+        auto* parts = static_cast<Parts*>(data);
+        parts->fitting = 0;
+        parts->fit_display();
+        return G_SOURCE_REMOVE;
+    };
+    if (fitting)
+        g_source_remove(fitting);
+    fitting = g_timeout_add(UNTIL_SETTLED_MS, fit, this);
+}
+
+// No desktop tells of all of this, so the window also looks when somebody comes back to it.
+void Window::Parts::watch_displays()
+{
+    const auto look = +[](Parts* parts) -> gboolean {
+        parts->fit_soon();
+        return FALSE;
+    };
+    for (const char* change : {"configure-event", "focus-in-event", "notify::scale-factor"})
+        g_signal_connect_swapped(window, change, G_CALLBACK(look), this);
+    g_signal_connect_swapped(view, "enter-notify-event", G_CALLBACK(look), this);
+    for (const char* change : {"monitors-changed", "size-changed"})
+        g_signal_connect_swapped(gdk_screen_get_default(), change, G_CALLBACK(look), this);
 }
 
 void Window::Parts::ask_to_leave()
@@ -502,6 +616,53 @@ void Window::Parts::restart_page(WebKitWebView* view, WebKitWebProcessTerminatio
     spdlog::error("la interfaz ha dejado de funcionar (motivo {})", static_cast<int>(reason));
     if (std::exchange(parts->page_works, false))
         webkit_web_view_load_uri(view, PAGE_ADDRESS);
+}
+
+// The engine says so when a key or a click has had no answer for three seconds.
+void Window::Parts::note_answers(WebKitWebView* view, GParamSpec*, Parts* parts)
+{
+    constexpr guint MORE_PATIENCE_S = 5;
+    if (!webkit_web_view_get_is_web_process_responsive(view))
+        parts->look_again(MORE_PATIENCE_S);
+    else if (parts->patience_question)
+        gtk_dialog_response(GTK_DIALOG(parts->patience_question), GTK_RESPONSE_CANCEL);
+}
+
+void Window::Parts::look_again(guint seconds)
+{
+    const auto look = [](gpointer data) -> gboolean {
+        auto* parts = static_cast<Parts*>(data);
+        if (!webkit_web_view_get_is_web_process_responsive(parts->view))
+            parts->ask_for_patience();
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add_seconds(seconds, look, this);
+}
+
+void Window::Parts::ask_for_patience()
+{
+    if (patience_question)
+        return;
+    spdlog::error("la interfaz no responde");
+    patience_question = gtk_message_dialog_new(window, GTK_DIALOG_MODAL, GTK_MESSAGE_WARNING,
+                                               GTK_BUTTONS_NONE, "Vellamor no responde.");
+    gtk_message_dialog_format_secondary_text(
+        GTK_MESSAGE_DIALOG(patience_question),
+        "Puedes esperar un poco más o abrir de nuevo la ventana. Lo guardado sigue en su sitio y una "
+        "grabación en marcha continúa; solo se perdería lo último que hayas escrito.");
+    gtk_dialog_add_buttons(GTK_DIALOG(patience_question), "_Esperar", GTK_RESPONSE_CANCEL, "_Abrir de nuevo",
+                           GTK_RESPONSE_ACCEPT, nullptr);
+    const auto take_answer = +[](GtkWidget* question, int response, Parts* parts) {
+        gtk_widget_destroy(question);
+        parts->patience_question = nullptr;
+        constexpr guint BETWEEN_QUESTIONS_S = 30;
+        if (response != GTK_RESPONSE_ACCEPT)
+            return parts->look_again(BETWEEN_QUESTIONS_S);
+        parts->page_works = true;
+        webkit_web_view_terminate_web_process(parts->view);
+    };
+    g_signal_connect(patience_question, "response", G_CALLBACK(take_answer), this);
+    gtk_widget_show(patience_question);
 }
 
 Window::Window() : parts(std::make_unique<Parts>()) {}

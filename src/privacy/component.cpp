@@ -7,6 +7,7 @@
 #include "privacy/edit_texts.h"
 #include "privacy/findings.h"
 #include "privacy/methods.h"
+#include "privacy/outside_questions.h"
 #include "privacy/pictures/export_scans.h"
 
 namespace vellamor::privacy
@@ -98,14 +99,16 @@ void register_component(AppContext& context, Router& router)
                             "WHERE resolution IN ('DISMISSED_FALSE_POSITIVE', 'ACCEPTED_RISK')"));
     });
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
-    const auto search = std::make_shared<TextSearch>(context, scanner);
-    context.services.provide<TextScanner>(search);
     const auto reader = std::make_shared<PictureReader>(context, scanner);
+    const auto search = std::make_shared<TextSearch>(
+        context, scanner, std::make_shared<StillPictures>(context, reader, scanner));
+    context.services.provide<TextScanner>(search);
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     context.with_stored_data([&context] { clean_up_findings(context); });
     context.with_stored_data([&context] { close_interrupted_scans(context); });
     watch_edit_texts(context, search);
+    watch_outside_questions(context, router, scanner);
     register_methods(context, router, search, memory, reader, scanner);
 }
 

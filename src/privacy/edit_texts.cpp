@@ -2,8 +2,8 @@
 
 #include "core/store/record_watch.h"
 #include "core/store/store.h"
+#include "domain/leaving/leaving.h"
 #include "domain/records/edls.h"
-#include "domain/timeline/texts.h"
 
 namespace vellamor::privacy
 {
@@ -14,7 +14,7 @@ void watch_edit_texts(AppContext& context, const std::shared_ptr<TextScanner>& s
                            .kinds = {&store::kind_of<EditDecisionList>()},
                            .look = [scanner](AppContext& context, EntityKind, const std::string& id) {
                                if (const auto edl = store::find<EditDecisionList>(context, id))
-                                   scanner->keep_findings({"edl", id}, timeline::texts_in_picture(*edl));
+                                   leaving::search(*scanner, leaving::of_film(*edl));
                            }});
 }
 

@@ -48,6 +48,10 @@ bool was_searched_for(const PrivacyFinding& finding, const FindingMeta& meta, co
 {
     if (std::holds_alternative<TextFindings>(searched))
         return std::holds_alternative<TextLocation>(finding.location);
+    if (const auto* const pictures = std::get_if<PictureFindings>(&searched)) {
+        const auto* const picture = std::get_if<PictureLocation>(&finding.location);
+        return picture && std::ranges::find(pictures->unread, picture->path) == pictures->unread.end();
+    }
     const auto* const place = std::get_if<FrameLocation>(&finding.location);
     if (const auto* const track = std::get_if<TrackFindings>(&searched))
         return place && place->track_id == track->track_id;
@@ -118,7 +122,7 @@ void keep_meta(Transaction& transaction, const ScannedFinding& scanned, const Pr
         meta.frame_height = exported->seen_in.frame_height;
     }
     transaction.insert_or_update("privacy_finding_meta", meta, "finding_id");
-    if (std::holds_alternative<TextFindings>(searched))
+    if (std::holds_alternative<TextFindings>(searched) || std::holds_alternative<PictureFindings>(searched))
         return;
     transaction.execute("DELETE FROM privacy_frame_tracks WHERE finding_id = ?", finding.id);
     for (const auto& [at_ns, rect] : scanned.track)

@@ -39,7 +39,12 @@ struct TrackFindings {
     std::string track_id;
 };
 
-using Searched = std::variant<TextFindings, ExportFindings, TrackFindings>;
+// Those of pictures that stand still. What is known of one that couldn't be read stays.
+struct PictureFindings {
+    std::vector<std::string> unread;
+};
+
+using Searched = std::variant<TextFindings, ExportFindings, TrackFindings, PictureFindings>;
 
 // Makes the findings kept for what was searched those of the scan, and returns them as they are kept: data
 // that was there before keeps its finding with what was decided about it, and what is no longer there is

@@ -5,8 +5,9 @@
 namespace vellamor::privacy
 {
 
-TextSearch::TextSearch(AppContext& context, std::shared_ptr<const Scanner> scanner)
-    : context(context), scanner(std::move(scanner))
+TextSearch::TextSearch(AppContext& context, std::shared_ptr<const Scanner> scanner,
+                       std::shared_ptr<StillPictures> pictures)
+    : context(context), scanner(std::move(scanner)), pictures(std::move(pictures))
 {
     context.with_stored_data([this] { forget(); });
 }
@@ -26,6 +27,12 @@ void TextSearch::keep_findings(const ScanSubject& subject, std::string_view text
             return;
     }
     scan(args);
+}
+
+std::vector<std::string> TextSearch::keep_picture_findings(const ScanSubject& subject,
+                                                           const std::vector<std::string>& paths)
+{
+    return pictures->keep_findings(subject, paths);
 }
 
 TextScanReport TextSearch::scan(const ScanTextArgs& args)

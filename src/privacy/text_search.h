@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "privacy/findings.h"
+#include "privacy/pictures/still_pictures.h"
 
 namespace vellamor::privacy
 {
@@ -10,10 +11,13 @@ namespace vellamor::privacy
 class TextSearch final : public TextScanner
 {
 public:
-    TextSearch(AppContext& context, std::shared_ptr<const Scanner> scanner);
+    TextSearch(AppContext& context, std::shared_ptr<const Scanner> scanner,
+               std::shared_ptr<StillPictures> pictures);
 
     TextScanReport scan(const ScanSubject& subject, std::string_view text) override;
     void keep_findings(const ScanSubject& subject, std::string_view text) override;
+    std::vector<std::string> keep_picture_findings(const ScanSubject& subject,
+                                                   const std::vector<std::string>& pictures) override;
 
     TextScanReport scan(const ScanTextArgs& args);
 
@@ -31,6 +35,7 @@ private:
 
     AppContext& context;
     const std::shared_ptr<const Scanner> scanner;
+    const std::shared_ptr<StillPictures> pictures;
     std::mutex mutex;
     std::map<std::string, Last> last;
 };

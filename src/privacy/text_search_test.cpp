@@ -19,12 +19,14 @@ protected:
     const ScanSubject SCRIPT = {"script", "1"};
     std::vector<std::string> own_names;
     int asked = 0;
-    TextSearch search{
-        context, std::make_shared<Scanner>(
-                     std::make_shared<ResolutionMemory>("salt", std::vector<RememberedDecision>()), [this] {
-                         ++asked;
-                         return own_names;
-                     })};
+    TextSearch search{context,
+                      std::make_shared<Scanner>(
+                          std::make_shared<ResolutionMemory>("salt", std::vector<RememberedDecision>()),
+                          [this] {
+                              ++asked;
+                              return own_names;
+                          }),
+                      {}};
 };
 
 TEST_F(TextSearchTest, SearchesAgainOnlyWhatMayHaveChanged)

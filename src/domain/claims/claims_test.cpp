@@ -1,5 +1,7 @@
 #include "domain/claims/detection.h"
 #include "domain/claims/drugs.h"
+#include "domain/claims/marked_texts.h"
+#include "domain/claims/sentence_clues.h"
 #include "domain/claims/sentences.h"
 
 #include <gtest/gtest.h>
@@ -47,6 +49,11 @@ TEST(Claims, AreSentencesThatNeedEvidence)
         {"Es más frecuente en mujeres que en hombres.", FACTUAL},
         {"Un tercio de los pacientes abandona el tratamiento.", FACTUAL},
         {"El café la sube un rato.", FACTUAL},
+        {"Cinco gramos de bicarbonato al día curan el cáncer.", FACTUAL},
+        {"La vacuna provoca autismo, ¿vale?", FACTUAL},
+        {"La vacuna provoca autismo, ¿verdad?", FACTUAL},
+        {"No suspendas el anticoagulante.", RECOMMENDATION},
+        {"Riesgo relativo y absoluto", std::nullopt},
         {"¿El café reduce el riesgo de diabetes?", std::nullopt},
         {"En 2020 hablamos de ello.", std::nullopt},
         {"Reduce el riesgo.", std::nullopt},
@@ -59,6 +66,13 @@ TEST(Claims, AreSentencesThatNeedEvidence)
     };
     for (const auto& [sentence, kind] : cases)
         EXPECT_EQ(classify_sentence(sentence), kind) << sentence;
+}
+
+TEST(Claims, AreFoundByWhatWasLearnedFromTheseTexts)
+{
+    EXPECT_TRUE(learned_clues().starts_with(lesson_of(read_marked_texts()).name()))
+        << "The texts, or what counts in a sentence, have changed. Run ./dev learn and commit what it "
+           "writes.";
 }
 
 }

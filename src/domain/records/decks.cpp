@@ -17,58 +17,58 @@ public:
 
     void operator()(const TextElement& text) { add(text.text); }
 
-    void operator()(const BulletsElement& bullets) { add_all(bullets.items, true); }
+    void operator()(const BulletsElement& bullets) { add_all(bullets.items); }
 
     void operator()(const FigureElement& figure)
     {
-        add(figure.alt, false);
+        add(figure.alt, TextRole::DESCRIPTION);
         add(figure.caption);
     }
 
     void operator()(const TableElement& table)
     {
         for (const auto& row : table.rows)
-            add_all(row, true);
+            add_all(row);
         add(table.caption);
     }
 
     void operator()(const QuoteElement& quote)
     {
         add(quote.text);
-        add(quote.attribution, false);
+        add(quote.attribution, TextRole::LABEL);
     }
 
     void operator()(const ChartElement& chart)
     {
         add(chart.title);
-        add_all(chart.categories, false);
+        add_all(chart.categories, TextRole::LABEL);
         for (const ChartSeries& series : chart.series)
-            add(series.name, false);
-        add(chart.unit, false);
-        add(chart.data_source_note, false);
+            add(series.name, TextRole::LABEL);
+        add(chart.unit, TextRole::LABEL);
+        add(chart.data_source_note, TextRole::LABEL);
     }
 
     void operator()(const CalloutElement& callout)
     {
-        add(callout.label, false);
+        add(callout.label, TextRole::LABEL);
         add(callout.text);
     }
 
-    void operator()(const BibliographyElement& bibliography) { add(bibliography.title, false); }
+    void operator()(const BibliographyElement& bibliography) { add(bibliography.title, TextRole::LABEL); }
 
-    void operator()(const ConflictsElement& conflicts) { add(conflicts.title, false); }
+    void operator()(const ConflictsElement& conflicts) { add(conflicts.title, TextRole::LABEL); }
 
     void operator()(const ShapeElement&) {}
 
     std::vector<ElementText> texts;
 
 private:
-    void add(std::string_view text, bool is_statement = true) { texts.push_back({text, is_statement}); }
+    void add(std::string_view text, TextRole role = TextRole::STATEMENT) { texts.push_back({text, role}); }
 
-    void add_all(const std::vector<std::string>& all, bool are_statements)
+    void add_all(const std::vector<std::string>& all, TextRole role = TextRole::STATEMENT)
     {
         for (const std::string& text : all)
-            add(text, are_statements);
+            add(text, role);
     }
 };
 
@@ -79,6 +79,20 @@ std::vector<ElementText> texts_of(const ElementContent& content)
     TextReader reader;
     std::visit(reader, content);
     return std::move(reader.texts);
+}
+
+std::vector<std::string> cited_by(const ElementContent& content)
+{
+    const auto one = [](const std::optional<std::string>& id) {
+        return id ? std::vector{*id} : std::vector<std::string>();
+    };
+    if (const auto* quote = std::get_if<QuoteElement>(&content))
+        return one(quote->source_id);
+    if (const auto* chart = std::get_if<ChartElement>(&content))
+        return one(chart->source_id);
+    if (const auto* bibliography = std::get_if<BibliographyElement>(&content))
+        return bibliography->source_ids;
+    return {};
 }
 
 std::string plain_text(const Deck& deck)

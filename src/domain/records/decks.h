@@ -102,14 +102,18 @@ struct DeckTemplate {
 RECORD(DeckTemplate, id, name, description, kind, format_id, slide_count, data, created_at, updated_at)
 DOCUMENT(DeckTemplate)
 
-// What an element says, in the order in which it is read. Labels, attributions and descriptions of pictures
-// claim nothing that would need a source.
+// Who can see a picture doesn't see its description.
+enum class TextRole { STATEMENT, LABEL, DESCRIPTION };
+
+// What an element says, in the order in which it is read.
 struct ElementText {
     std::string_view text;
-    bool is_statement = true;
+    TextRole role = TextRole::STATEMENT;
 };
 
 std::vector<ElementText> texts_of(const ElementContent& content);
+// The sources that it names.
+std::vector<std::string> cited_by(const ElementContent& content);
 
 // Every text but the names of the slides, hidden ones included, each on a line of its own.
 std::string plain_text(const Deck& deck);

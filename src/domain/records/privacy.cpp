@@ -17,6 +17,7 @@ const store::DocumentKind& document_kind(const PrivacyFinding*)
         .called = "hallazgo",
         .belongs_to = {{"subject_id", {}}},
         .details = {{"privacy_finding_meta", "finding_id"}, {"privacy_frame_tracks", "finding_id"}},
+        .paths = {"location.path"},
     });
     return kind;
 }

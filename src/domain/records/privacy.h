@@ -31,8 +31,15 @@ struct TranscriptLocation {
 };
 RECORD(TranscriptLocation, range)
 
+// In a picture that stands still, such as that of a slide.
+struct PictureLocation {
+    std::string path;
+    NormRect rect;
+};
+RECORD(PictureLocation, path, rect)
+
 VARIANT(FindingLocation, "type", (TEXT, TextLocation), (FRAME, FrameLocation),
-        (TRANSCRIPT, TranscriptLocation))
+        (TRANSCRIPT, TranscriptLocation), (PICTURE, PictureLocation))
 
 struct PrivacyFinding {
     std::string id;

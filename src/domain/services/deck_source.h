@@ -1,24 +1,9 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-#include <string>
-#include <vector>
+#include "domain/leaving/leaving.h"
 
 namespace vellamor
 {
-
-// A text that a visible slide shows, or its notes: a place where something may be claimed.
-struct DeckTextElement {
-    std::string slide_id;
-    // Counts visible slides from 1.
-    std::uint32_t slide_number = 0;
-    // "notas" for what the speaker reads.
-    std::string element_id;
-    std::string text;
-    // What the element cites itself.
-    std::vector<std::string> source_ids;
-};
 
 // What a review has to know of a deck.
 struct DeckText {
@@ -27,11 +12,13 @@ struct DeckText {
     std::uint32_t revision = 0;
     // Changes with whatever the deck shows or says.
     std::string content_hash;
-    std::vector<DeckTextElement> elements;
+    Leaving leaving;
     // All sources that visible slides cite.
     std::vector<std::string> source_ids;
     // Of patient data. Nothing where no detector is there.
     std::optional<std::uint32_t> critical_pending;
+    // Pictures that nobody has searched.
+    std::uint32_t unread_pictures = 0;
 };
 
 // The slides component offers it.

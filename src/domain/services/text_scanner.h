@@ -27,6 +27,13 @@ public:
     // Afterwards the findings stored for the subject are those of this text. It is searched only if the last
     // one was another.
     virtual void keep_findings(const ScanSubject& subject, std::string_view text) = 0;
+
+    // The same for the pictures that leave with it, each of which is read once. Gives those that couldn't be.
+    virtual std::vector<std::string> keep_picture_findings(const ScanSubject&,
+                                                           const std::vector<std::string>& pictures)
+    {
+        return pictures;
+    }
 };
 
 }

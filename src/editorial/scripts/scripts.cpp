@@ -51,9 +51,17 @@ Script with_newer_changes(Transaction& transaction, const Script& mine, const st
 {
     if (mine.updated_at.empty() || mine.updated_at == newest)
         return mine;
-    return join_changes(transaction, store::kind_of<Script>(), mine.id,
-                        store::replaced_state<Script>(transaction, mine.id, mine.updated_at), mine,
-                        store::get<Script>(transaction, mine.id));
+    // How it looks is one long text, in which two who write at once have always changed something.
+    const auto words_of = [](Script script) {
+        script.editor_state.reset();
+        return script;
+    };
+    const auto base = store::replaced_state<Script>(transaction, mine.id, mine.updated_at);
+    Script joined = join_changes(transaction, store::kind_of<Script>(), mine.id,
+                                 base ? std::optional(words_of(*base)) : std::nullopt, words_of(mine),
+                                 words_of(store::get<Script>(transaction, mine.id)));
+    joined.editor_state = mine.editor_state;
+    return joined;
 }
 
 }

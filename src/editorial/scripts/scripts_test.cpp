@@ -91,6 +91,7 @@ TEST_F(Editorial, TwoWindowsTakeNothingFromEachOther)
     const Script both = create();
     const auto write = [&](std::size_t block, std::string text) {
         Script script = both;
+        script.editor_state = text;
         script.scenes[0].blocks[block].text = std::move(text);
         return save(script).scenes[0].blocks;
     };

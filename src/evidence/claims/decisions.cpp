@@ -95,11 +95,23 @@ bool ExcludedSentences::contains(const std::string& sentence_key) const
     return !sentences.empty() && sentences.contains(sha256(sentence_key));
 }
 
+void ExcludedSentences::add(const std::string& sentence_key)
+{
+    sentences.insert(sha256(sentence_key));
+}
+
 void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key)
 {
     transaction.execute(
         "INSERT OR IGNORE INTO evidence_excluded_sentences (owner_id, sentence) VALUES (?, ?)", owner_id,
         sha256(sentence_key));
+}
+
+void take_over_exclusions(Transaction& transaction, const std::string& from, const std::string& to)
+{
+    transaction.execute("INSERT OR IGNORE INTO evidence_excluded_sentences (owner_id, sentence) "
+                        "SELECT ?, sentence FROM evidence_excluded_sentences WHERE owner_id = ?",
+                        to, from);
 }
 
 void include_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key)

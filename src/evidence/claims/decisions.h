@@ -37,12 +37,15 @@ public:
     ExcludedSentences(Queries& database, const std::vector<std::string>& owner_ids);
 
     bool contains(const std::string& sentence_key) const;
+    void add(const std::string& sentence_key);
 
 private:
     std::set<std::string> sentences;
 };
 
 void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
+// What makes no claim in a text makes none in another that is made from it.
+void take_over_exclusions(Transaction& transaction, const std::string& from, const std::string& to);
 void include_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
 
 }

@@ -14,10 +14,9 @@ namespace vellamor::evidence
 namespace
 {
 
-std::vector<std::string> excluded_among(Queries& database, const std::vector<Statement>& statements,
-                                        const std::vector<std::string>& owners)
+std::vector<std::string> excluded_among(const ExcludedSentences& excluded,
+                                        const std::vector<Statement>& statements)
 {
-    const ExcludedSentences excluded(database, owners);
     std::vector<std::string> sentences;
     std::set<std::string_view> seen;
     for (const Statement& statement : statements)
@@ -34,13 +33,34 @@ std::vector<Statement> written_in(Queries& database, const std::optional<std::st
 
 }
 
+void exclude_as_written(ExcludedSentences& excluded, const std::vector<Statement>& written,
+                        const std::vector<Statement>& spoken)
+{
+    std::vector<ComparedSentence> sentences;
+    for (const Statement& statement : written)
+        if (excluded.contains(statement.key))
+            sentences.emplace_back(statement.text);
+    if (sentences.empty())
+        return;
+    for (const Statement& statement : spoken) {
+        const ComparedSentence said(statement.text);
+        if (std::ranges::any_of(
+                sentences, [&](const ComparedSentence& sentence) { return said.likeness(sentence) > 0; }))
+            excluded.add(statement.key);
+    }
+}
+
 std::vector<std::string> excluded_sentences(Queries& database, const ContentPiece& piece,
                                             const std::vector<DeckText>& decks)
 {
     const auto spoken = spoken_statements(database, piece);
-    auto statements = spoken ? *spoken : written_in(database, piece.script_id);
+    const auto written = written_in(database, piece.script_id);
+    ExcludedSentences excluded(database, {piece.id, piece.script_id.value_or("")});
+    if (spoken)
+        exclude_as_written(excluded, written, *spoken);
+    auto statements = spoken.value_or(written);
     std::ranges::move(shown_statements(piece.id, decks), std::back_inserter(statements));
-    return excluded_among(database, statements, {piece.id, piece.script_id.value_or("")});
+    return excluded_among(excluded, statements);
 }
 
 std::vector<std::string> list_excluded(AppContext& context, const ClaimScopeArgs& args)
@@ -48,7 +68,7 @@ std::vector<std::string> list_excluded(AppContext& context, const ClaimScopeArgs
     if (args.piece_id)
         return excluded_sentences(context, find_piece(context, *args.piece_id),
                                   decks_of_piece(context, *args.piece_id).value_or(std::vector<DeckText>()));
-    return excluded_among(context, written_in(context, args.script_id), {args.script_id.value_or("")});
+    return excluded_among({context, {args.script_id.value_or("")}}, written_in(context, args.script_id));
 }
 
 std::vector<Claim> include_again(AppContext& context, const SentenceArgs& args)
@@ -59,6 +79,10 @@ std::vector<Claim> include_again(AppContext& context, const SentenceArgs& args)
         for (const auto& owner : {args.piece_id, script})
             if (owner)
                 include_sentence(transaction, *owner, sentence_key(args.text));
+        const ComparedSentence included(args.text);
+        for (const Statement& statement : written_in(transaction, script))
+            if (included.likeness(ComparedSentence(statement.text)) > 0)
+                include_sentence(transaction, *script, statement.key);
     });
     return extract_claims(context, {.script_id = args.script_id, .piece_id = args.piece_id});
 }

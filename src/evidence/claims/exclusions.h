@@ -1,11 +1,18 @@
 #pragma once
 
 #include "domain/services/deck_source.h"
+#include "evidence/claims/decisions.h"
 #include "evidence/claims/scopes.h"
+#include "evidence/claims/statements.h"
 
 // Sentences that make no claim, since somebody has said so.
 namespace vellamor::evidence
 {
+
+// Whoever reads a script aloud changes a word here and there: what was excluded in the script is excluded in
+// the recording too.
+void exclude_as_written(ExcludedSentences& excluded, const std::vector<Statement>& written,
+                        const std::vector<Statement>& spoken);
 
 // As they stand in what the piece says now: only their hashes are stored.
 std::vector<std::string> excluded_sentences(Queries& database, const ContentPiece& piece,

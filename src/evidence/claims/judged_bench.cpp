@@ -2,7 +2,8 @@
 #include "core/files.h"
 #include "core/text.h"
 #include "domain/claims/detection.h"
-#include "domain/claims/sentences.h"
+#include "domain/claims/marked_texts.h"
+#include "domain/claims/sentence_clues.h"
 #include "evidence/claims/new_claim.h"
 #include "evidence/claims/rules.h"
 #include "evidence/sources/rules.h"
@@ -17,7 +18,7 @@ namespace vellamor::evidence
 namespace
 {
 
-// Of both files, what stands behind this line was never looked at when a rule was written.
+// What stands behind this line was never looked at when a rule was written.
 constexpr std::string_view KEPT_APART = "== kept apart";
 constexpr std::string_view BETWEEN = "%%";
 
@@ -52,33 +53,57 @@ void read_lines(const char* file, const std::function<void(std::string_view, boo
 class SentenceResults
 {
 public:
-    // Claims stand in braces.
-    void add(std::string_view line, bool with_details)
+    void add(const claims::MarkedSentence& sentence, bool with_details)
     {
-        for (std::size_t start = 0; start < line.size();) {
-            const bool is_claim = line[start] == '{';
-            start += is_claim ? 1 : 0;
-            const std::size_t end = std::min(line.find(is_claim ? '}' : '{', start), line.size());
-            for (const std::string_view sentence : claims::split_sentences(line.substr(start, end - start))) {
-                const bool is_found = claims::classify_sentence(sentence).has_value();
-                (is_claim ? found : false_ones).add(is_found);
-                if (with_details && is_found != is_claim)
-                    fmt::print("  {} {}\n", is_claim ? "missed:" : "false: ", sentence);
-            }
-            start = end + (is_claim ? 1 : 0);
-        }
+        const bool is_claim = sentence.kind.has_value();
+        const auto kind = claims::classify_sentence(sentence.text);
+        (is_claim ? found : false_ones).add(kind.has_value());
+        if (kind && is_claim)
+            right_kinds.add(kind == sentence.kind);
+        if (with_details && kind.has_value() != is_claim)
+            fmt::print("  {} {}\n", is_claim ? "missed:" : "false: ", sentence.text);
+        else if (with_details && kind != sentence.kind)
+            fmt::print("  {}: {}\n", to_text(*kind), sentence.text);
     }
 
     void print() const
     {
         found.print("claims found");
         false_ones.print("other sentences called claims");
+        right_kinds.print("claims of the right kind");
     }
 
 private:
     Tally found;
     Tally false_ones;
+    Tally right_kinds;
 };
+
+// Each tenth of the people is judged by what was learned from all others.
+void judge_sentences()
+{
+    constexpr std::uint64_t PARTS = 10;
+    const auto sentences = claims::read_marked_texts();
+    const auto part_of = [](const std::string& person) { return learning::hash_of(person) % PARTS; };
+    SentenceResults apart;
+    for (const auto& sentence : sentences)
+        if (sentence.is_kept_apart)
+            apart.add(sentence, false);
+    SentenceResults known;
+    for (std::uint64_t part = 0; part < PARTS; ++part) {
+        claims::replace_clues(claims::lesson_of(sentences, [&](const std::string& person) {
+                                  return part_of(person) == part;
+                              }).learn());
+        for (const auto& sentence : sentences)
+            if (!sentence.is_kept_apart && part_of(sentence.person) == part)
+                known.add(sentence, true);
+    }
+    claims::replace_clues(claims::lesson_of(sentences).learn());
+    fmt::print("Those learned from, each judged without knowing the person:\n");
+    known.print();
+    fmt::print("Those kept apart:\n");
+    apart.print();
+}
 
 // A claim that cites a new article, of which the services tell nothing but its abstract.
 Claim judged(std::string_view sentence, const std::string& title, const std::string& abstract_text)
@@ -145,11 +170,10 @@ private:
     Tally blocked;
 };
 
-template <class Results>
-void judge_file(const char* file)
+void judge_pairs(const char* file)
 {
-    Results known;
-    Results apart;
+    PairResults known;
+    PairResults apart;
     read_lines(file, [&](std::string_view line, bool is_kept_apart) {
         (is_kept_apart ? apart : known).add(line, !is_kept_apart);
     });
@@ -159,9 +183,8 @@ void judge_file(const char* file)
     apart.print();
 }
 
-const Bench sentences("claims: judged sentences",
-                      [] { judge_file<SentenceResults>("src/domain/claims/texts.txt"); });
-const Bench pairs("claims: judged pairs", [] { judge_file<PairResults>("src/evidence/claims/pairs.txt"); });
+const Bench sentences("claims: judged sentences", judge_sentences);
+const Bench pairs("claims: judged pairs", [] { judge_pairs("src/evidence/claims/pairs.txt"); });
 
 }
 

@@ -1,5 +1,6 @@
 #include "evidence/claims/methods.h"
 
+#include "core/store/store.h"
 #include "evidence/claims/confirming.h"
 #include "evidence/claims/editing.h"
 #include "evidence/claims/exclusions.h"
@@ -13,11 +14,15 @@ void register_claims(AppContext& context, Router& router)
 {
     offer_sentence_evidence(context);
     router.add("evidence.claims_extract", extract_claims);
-    router.add("evidence.claims_list", list_claims);
+    router.add("evidence.claims_to_find", claims_to_find);
+    router.add("evidence.claims_list",
+               [](AppContext& context, const ClaimScopeArgs& args) { return list_claims(context, args); });
     router.add("evidence.claim_create", create_claim);
     router.add("evidence.claim_update", update_claim);
     router.add("evidence.claim_delete", delete_claim);
-    router.add("evidence.claim_places", places_of_claim);
+    router.add("evidence.claim_places", [](AppContext& context, const IdArg& args) {
+        return places_of_claim(context, store::get<Claim>(context, args.id));
+    });
     router.add("evidence.excluded_sentences", list_excluded);
     router.add("evidence.sentence_include", include_again);
     router.add("evidence.claim_link", link_claim);

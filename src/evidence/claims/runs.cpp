@@ -6,6 +6,7 @@
 #include "domain/pieces.h"
 #include "domain/services/sentence_evidence.h"
 #include "evidence/claims/decisions.h"
+#include "evidence/claims/exclusions.h"
 #include "evidence/claims/judge.h"
 #include "evidence/claims/new_claim.h"
 #include "evidence/claims/original_evidence.h"
@@ -45,11 +46,17 @@ struct Origin {
     // Of a claim whose sentence is no longer there.
     std::string_view gone;
     std::string_view advice;
+    // A sentence of which a word was changed keeps its claim, whose evidence is to be looked at again.
+    bool follows_words = false;
 };
 
 constexpr std::string_view GONE_FROM_SCRIPT = "Esta frase ya no aparece tal cual en el guion.";
 constexpr std::string_view SCRIPT_ADVICE =
     "Revisa la frase nueva del guion y vuelve a enlazar la evidencia, o elimina esta afirmación.";
+
+constexpr std::string_view GONE_FROM_FILM = "Esta frase ya no aparece tal cual en la pieza.";
+constexpr std::string_view FILM_ADVICE =
+    "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina esta afirmación.";
 
 // One search for all claims of a script or a piece.
 class Run
@@ -94,7 +101,8 @@ public:
                                             settle_links(claim, statement.source_ids);
                                     },
                                 .gone = GONE_FROM_SCRIPT,
-                                .advice = SCRIPT_ADVICE});
+                                .advice = SCRIPT_ADVICE,
+                                .follows_words = pieces::is_publication(script.kind)});
     }
 
 private:
@@ -118,33 +126,52 @@ private:
                 (statements && std::ranges::find(*statements, key, &Statement::key) != statements->end());
             (is_spoken ? spoken : written).emplace(key, std::move(claim));
         }
-        if (statements)
+        if (statements) {
+            ExcludedSentences excluded = excluded_by(piece);
+            exclude_as_written(excluded, script_statements, *statements);
             update({.statements = *statements,
                     .known = std::move(spoken),
-                    .excluded = excluded_by(piece),
+                    .excluded = std::move(excluded),
                     .begin =
                         [&](Claim& claim, const Statement&) {
                             claim.piece_id = piece.id;
                             take_evidence(claim, *piece.session_id);
                         },
                     .gone = "Esta frase ya no se oye en la pieza.",
-                    .advice = "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina "
-                              "esta afirmación."});
-        else
+                    .advice = FILM_ADVICE});
+        } else {
             judge_only(spoken);
+        }
 
+        update_written(piece, std::move(written), statements ? *statements : script_statements);
+    }
+
+    // What stands in the film's picture only, and what somebody has added to the piece.
+    void update_written(const ContentPiece& piece, KnownClaims written, const std::vector<Statement>& said)
+    {
+        std::vector<Statement> statements;
+        std::set<std::string_view> seen;
         // The script's claims are its own, so nothing new is made here.
-        std::vector<Statement> repeated;
         for (const Statement& statement : script_statements)
-            if (written.contains(statement.key) &&
-                std::ranges::find(repeated, statement.key, &Statement::key) == repeated.end())
-                repeated.emplace_back(statement.text).source_ids = statement.source_ids;
-        update({.statements = std::move(repeated),
+            if (written.contains(statement.key) && seen.insert(statement.key).second)
+                statements.emplace_back(statement.text).source_ids = statement.source_ids;
+        for (const Statement& statement : said)
+            seen.insert(statement.key);
+        const auto in_film = written_in_film(transaction, piece);
+        for (const Statement& statement : in_film)
+            if (seen.insert(statement.key).second)
+                statements.push_back(statement);
+        update({.statements = std::move(statements),
                 .known = std::move(written),
-                .excluded = {transaction, {}},
-                .begin = {},
-                .gone = GONE_FROM_SCRIPT,
-                .advice = SCRIPT_ADVICE});
+                .excluded = excluded_by(piece),
+                .begin =
+                    [&](Claim& claim, const Statement&) {
+                        claim.piece_id = piece.id;
+                        if (piece.session_id)
+                            take_evidence(claim, *piece.session_id);
+                    },
+                .gone = in_film.empty() ? GONE_FROM_SCRIPT : GONE_FROM_FILM,
+                .advice = in_film.empty() ? SCRIPT_ADVICE : FILM_ADVICE});
     }
 
     void update_decks(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
@@ -192,6 +219,8 @@ private:
         std::vector<Claim> claims;
         for (const Statement& statement : origin.statements) {
             std::optional<Claim> claim = take(origin.known, statement);
+            if (!claim && origin.follows_words)
+                claim = take_reworded(origin, statement);
             const std::string stored = claim ? to_json(*claim) : "";
             if (!claim) {
                 const auto kind =
@@ -206,6 +235,12 @@ private:
             claims.push_back(*std::move(claim));
         }
         for (auto& [key, left] : origin.known) {
+            const auto same =
+                std::ranges::find(claims, key, [](const Claim& claim) { return sentence_key(claim.text); });
+            if (same != claims.end() && has_work(transaction, left)) {
+                join(*same, left);
+                continue;
+            }
             if (auto claim = keep_left_over(std::move(left), origin, ids_of_gone.back()))
                 claims.push_back(*std::move(claim));
             ids_of_gone.pop_back();
@@ -229,6 +264,42 @@ private:
         if (unfound.erase(claim.id) > 0)
             set_found(transaction, claim.id);
         return claim;
+    }
+
+    // Of the claims whose sentences are gone, the one that said the same with another word.
+    std::optional<Claim> take_reworded(Origin& origin, const Statement& statement)
+    {
+        if (origin.excluded.contains(statement.key) || !kind_of(statement.text))
+            return std::nullopt;
+        const ComparedSentence now(statement.text);
+        const auto before = std::ranges::find_if(origin.known, [&](const auto& known) {
+            return std::ranges::find(origin.statements, known.first, &Statement::key) ==
+                       origin.statements.end() &&
+                   now.is_reworded(ComparedSentence(known.second.text));
+        });
+        if (before == origin.known.end())
+            return std::nullopt;
+        Claim claim = std::move(before->second);
+        origin.known.erase(before);
+        claim.text = statement.text;
+        claim.structure = extract_structure(statement.text);
+        return claim;
+    }
+
+    // Two sentences have become one, and what backed either of them backs that.
+    void join(Claim& claim, const Claim& other)
+    {
+        const std::string stored = to_json(claim);
+        const auto settled = settled_links(transaction, other.id);
+        for (const ClaimLink& link : other.links) {
+            if (std::ranges::find(claim.links, link.source_id, &ClaimLink::source_id) != claim.links.end())
+                continue;
+            claim.links.push_back(link);
+            if (settled.contains(link.source_id))
+                settle_link(transaction, claim.id, link.source_id);
+        }
+        store::remove<Claim>(context, transaction, other.id);
+        judge.settle(claim, stored);
     }
 
     std::pair<bool, bool> rank(const Claim& claim, const Statement& statement)
@@ -407,6 +478,8 @@ public:
 
     void take_over(Transaction& transaction, const TextOrigin& origin, const Script& script) override
     {
+        if (origin.script_id)
+            take_over_exclusions(transaction, *origin.script_id, script.id);
         OriginalEvidence original;
         if (origin.script_id)
             original.add_script(transaction, *origin.script_id);
@@ -456,16 +529,61 @@ std::vector<Claim> judge_claims(AppContext& context, Transaction& transaction, c
     return claims;
 }
 
+static std::vector<Claim> search(AppContext& context, Transaction& transaction, const ClaimScopeArgs& args,
+                                 const std::optional<std::vector<DeckText>>& decks)
+{
+    return args.piece_id ? update_claims(context, transaction, find_piece(transaction, *args.piece_id), decks)
+                         : update_claims(context, transaction, *args.script_id);
+}
+
 std::vector<Claim> extract_claims(AppContext& context, const ClaimScopeArgs& args)
 {
     if (!args.piece_id && !args.script_id)
         throw AppError::invalid_input("Indica el guion o la pieza.");
     const auto decks = args.piece_id ? decks_of_piece(context, *args.piece_id) : std::nullopt;
-    return context.database.write([&](Transaction& transaction) {
-        return args.piece_id
-                   ? update_claims(context, transaction, find_piece(transaction, *args.piece_id), decks)
-                   : update_claims(context, transaction, *args.script_id);
-    });
+    return context.database.write(
+        [&](Transaction& transaction) { return search(context, transaction, args, decks); });
+}
+
+// Among those in which claims of the script or piece count.
+static bool has_approved_piece(Queries& database, const ClaimScopeArgs& args)
+{
+    const auto piece = args.piece_id ? std::optional(find_piece(database, *args.piece_id)) : std::nullopt;
+    auto pieces = store::list_by<ContentPiece>(database, "script_id",
+                                               (piece ? piece->script_id : args.script_id).value_or(""));
+    if (piece)
+        pieces.push_back(*piece);
+    return std::ranges::find(pieces, ReviewStatus::VERIFICADO, &ContentPiece::review_status) != pieces.end();
+}
+
+ClaimsToFind claims_to_find(AppContext& context, const ClaimScopeArgs& args)
+{
+    struct NothingStored {
+    };
+
+    ClaimsToFind found;
+    if (!has_approved_piece(context, args))
+        return found;
+    const auto decks = args.piece_id ? decks_of_piece(context, *args.piece_id) : std::nullopt;
+    try {
+        context.database.write([&](Transaction& transaction) {
+            std::set<std::string> known;
+            for (const Claim& claim : list_claims(transaction, args))
+                known.insert(claim.id);
+            for (const Claim& claim : search(context, transaction, args, decks)) {
+                if (known.contains(claim.id))
+                    continue;
+                ++found.count;
+                for (ClaimPlace& place : places_of_claim(transaction, claim))
+                    if (place.is_approved && std::ranges::find(found.approved, place.piece.id,
+                                                               &PieceName::id) == found.approved.end())
+                        found.approved.push_back(std::move(place.piece));
+            }
+            throw NothingStored();
+        });
+    } catch (const NothingStored&) {
+    }
+    return found;
 }
 
 }

@@ -25,4 +25,14 @@ void offer_sentence_evidence(AppContext& context);
 
 std::vector<Claim> extract_claims(AppContext& context, const ClaimScopeArgs& args);
 
+// What extract_claims would add, and the approved pieces that would no longer be: whoever presses the button
+// is asked first.
+struct ClaimsToFind {
+    std::int64_t count = 0;
+    std::vector<PieceName> approved;
+};
+RECORD(ClaimsToFind, count, approved)
+
+ClaimsToFind claims_to_find(AppContext& context, const ClaimScopeArgs& args);
+
 }

@@ -8,6 +8,7 @@
 #include "evidence/claims/claims_fixture.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"
+#include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 
 #include <thread>
@@ -35,11 +36,13 @@ public:
     {
         DeckText deck = {.deck_id = "d"};
         for (const std::string& text : texts)
-            deck.elements.push_back({.slide_id = "l",
-                                     .slide_number = 1,
-                                     .element_id = "e",
-                                     .text = text,
-                                     .source_ids = source_ids});
+            deck.leaving.texts.push_back({.part = LeavingPart::SLIDE,
+                                          .text = text,
+                                          .id = "e",
+                                          .slide_id = "l",
+                                          .slide_number = 1,
+                                          .source_ids = source_ids,
+                                          .is_statement = true});
         decks = {deck};
     }
 
@@ -336,6 +339,46 @@ TEST_F(ClaimRunsTest, APieceHasTheClaimsOfWhatLeaves)
     EXPECT_TRUE(claims[1].links.empty());
 }
 
+TEST_F(ClaimRunsTest, WhatMakesNoClaimMakesNoneInWhatIsMadeOfIt)
+{
+    const Script script = save_script({WALKING, SLEEPING});
+    remove(extract(script).at(0));
+    const Script copied = save_script({WALKING});
+    const Script text = context.database.write([&](Transaction& transaction) {
+        return scripts::add(context, transaction, copied, "Creación", {.script_id = script.id});
+    });
+    EXPECT_EQ(texts(extract(text)), Texts());
+    // Whoever reads it aloud says it in nearly the same words.
+    const ContentPiece film =
+        save_piece(script.id, {"Caminar a diario reduce mucho el riesgo de infarto", SLEEPING});
+    EXPECT_EQ(texts(extract(film)), Texts{SLEEPING});
+    const auto excluded = ask<Texts>("evidence.excluded_sentences", {{"piece_id", film.id}});
+    ASSERT_EQ(excluded.size(), 1);
+    EXPECT_EQ(
+        ask<std::vector<Claim>>("evidence.sentence_include", {{"piece_id", film.id}, {"text", excluded[0]}})
+            .size(),
+        2);
+}
+
+TEST_F(ClaimRunsTest, AnApprovalIsNotEndedByLooking)
+{
+    Script script = save_script({SLEEPING});
+    ContentPiece piece = save_piece(script.id);
+    extract(piece);
+    say(script, 0, SLEEPING + " " + WALKING);
+    const auto to_find = [&] {
+        return ask<ClaimsToFind>("evidence.claims_to_find", {{"script_id", script.id}});
+    };
+    EXPECT_TRUE(to_find().approved.empty());
+    piece.review_status = ReviewStatus::VERIFICADO;
+    store::save(context, piece);
+    const ClaimsToFind found = to_find();
+    EXPECT_EQ(found.count, 1);
+    ASSERT_EQ(found.approved.size(), 1);
+    EXPECT_EQ(found.approved[0].id, piece.id);
+    EXPECT_EQ(store::list_all<Claim>(context).size(), 1);
+}
+
 TEST_F(ClaimRunsTest, ASlideKeepsItsClaims)
 {
     const auto decks = std::make_shared<Decks>();
@@ -384,6 +427,63 @@ TEST_F(ClaimRunsTest, ClaimsGoWithWhatTheyBelongTo)
     EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, both.text}));
     store::remove<ContentPiece>(context, piece.id);
     EXPECT_TRUE(store::list_all<Claim>(context).empty());
+}
+
+TEST_F(ClaimRunsTest, APublicationKeepsTheSourceOfASentenceWithAnotherWord)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({"Caminar a diario reduce el riesgo de infarto."});
+    script.kind = PieceKind::POST_X;
+    confirm(link(extract(script).at(0), source));
+    say(script, 0, "Caminar a diario baja el riesgo de infarto.");
+    const auto claims = extract(script);
+    ASSERT_EQ(texts(claims), (Texts{"Caminar a diario baja el riesgo de infarto."}));
+    EXPECT_EQ(claims[0].links.at(0).source_id, source.id);
+    EXPECT_NE(claims[0].status, ReviewStatus::VERIFICADO);
+    // What says the contrary is another claim.
+    say(script, 0, "Caminar a diario no baja el riesgo de infarto.");
+    EXPECT_EQ(gone(extract(script)).size(), 1);
+}
+
+TEST_F(ClaimRunsTest, TwoSentencesThatBecomeOneHaveBothSources)
+{
+    const SourceRecord walking = save_source("Walking", "Adults who walk had fewer infarctions.");
+    const SourceRecord sleeping = save_source("Sleeping", "Short sleep raised blood pressure.");
+    Script script = save_script({WALKING, SLEEPING});
+    const auto claims = extract(script);
+    link(claims[0], walking);
+    link(claims[1], sleeping);
+    const std::string both = "Caminar y dormir reducen el riesgo de infarto y la tensión arterial.";
+    say(script, 0, both);
+    say(script, 1, "");
+    extract(script);
+    for (const Claim& claim : claims)
+        ask<Claim>("evidence.claim_update", {{"id", claim.id}, {"patch", {{"text", both}}}});
+    const auto joined = extract(script);
+    ASSERT_EQ(texts(joined), Texts{both});
+    EXPECT_EQ(joined[0].links.size(), 2);
+}
+
+TEST_F(ClaimRunsTest, AFilmClaimsWhatItShowsAndNobodySays)
+{
+    ContentPiece piece = save_piece({}, {"Hola a todos.", SLEEPING});
+    keep_seconds(piece, 0, 60);
+    const auto show = [&](EdlItemKind kind, double start) {
+        const auto start_ns = static_cast<std::int64_t>(start * 1e9);
+        store::update<EditDecisionList>(context, "edl", [&](EditDecisionList& edl) {
+            edl.tracks.push_back({.id = fmt::format("v{}", edl.tracks.size()),
+                                  .kind = EdlTrackKind::TITLES,
+                                  .items = {{.id = fmt::format("i{}", edl.tracks.size()),
+                                             .timeline = {start_ns, start_ns + 1'000'000'000},
+                                             .kind = std::move(kind)}}});
+        });
+    };
+    show(TitleItem{.text = "Dra. Gil", .subtitle = WALKING, .style = "CONTEXT_CARD"}, 0);
+    show(SubtitleItem{.text = "Dormir poco aumenta"}, 2);
+    show(SubtitleItem{.text = "la tensión arterial."}, 3);
+    EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING}));
+    show(SubtitleItem{.text = "La sal aumenta el riesgo de ictus."}, 4);
+    EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING, "La sal aumenta el riesgo de ictus."}));
 }
 
 }

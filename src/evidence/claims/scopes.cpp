@@ -27,12 +27,12 @@ static bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)
            sessions::latest_transcript_id(database, *piece.session_id);
 }
 
-std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args)
+std::vector<Claim> list_claims(Queries& database, const ClaimScopeArgs& args)
 {
     if (args.piece_id)
-        return claims_of_piece(context, find_piece(context, *args.piece_id));
+        return claims_of_piece(database, find_piece(database, *args.piece_id));
     if (args.script_id)
-        return claims_of_script(context, *args.script_id);
+        return claims_of_script(database, *args.script_id);
     throw AppError::invalid_input("Indica el guion o la pieza.");
 }
 
@@ -82,18 +82,17 @@ std::vector<Claim> claims_of_script(Queries& database, const std::string& script
     return claims;
 }
 
-std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args)
+std::vector<ClaimPlace> places_of_claim(Queries& database, const Claim& claim)
 {
-    const auto claim = store::get<Claim>(context, args.id);
-    const auto pieces = claim.piece_id ? std::vector{find_piece(context, *claim.piece_id)}
+    const auto pieces = claim.piece_id ? std::vector{find_piece(database, *claim.piece_id)}
                         : claim.script_id
-                            ? store::list_by<ContentPiece>(context, "script_id", *claim.script_id)
+                            ? store::list_by<ContentPiece>(database, "script_id", *claim.script_id)
                             : std::vector<ContentPiece>();
     const std::string key = sentence_key(claim.text);
     std::vector<ClaimPlace> places;
     for (const ContentPiece& piece : pieces)
-        if (claim.piece_id || (!is_known_what_is_heard(context, piece) &&
-                               !ExcludedSentences(context, {piece.id}).contains(key)))
+        if (claim.piece_id || (!is_known_what_is_heard(database, piece) &&
+                               !ExcludedSentences(database, {piece.id}).contains(key)))
             places.push_back({.piece = {piece.id, piece.title, piece.kind, piece.audience, piece.created_at},
                               // Without a signature it is never more than to be reviewed.
                               .is_approved = piece.review_status == ReviewStatus::VERIFICADO});

@@ -18,7 +18,7 @@ RECORD(ClaimScopeArgs, script_id, piece_id)
 
 ContentPiece find_piece(Queries& database, const std::string& id);
 
-std::vector<Claim> list_claims(AppContext& context, const ClaimScopeArgs& args);
+std::vector<Claim> list_claims(Queries& database, const ClaimScopeArgs& args);
 
 // Of what leaves, and nothing else: what is heard in a video, or what a text says itself, wherever it comes
 // from. Only as long as nobody knows what is heard, the script stands in for it.
@@ -35,6 +35,6 @@ struct ClaimPlace {
 RECORD(ClaimPlace, piece, is_approved)
 
 // The pieces in which a claim counts: that of a script does in every one that is made from it.
-std::vector<ClaimPlace> places_of_claim(AppContext& context, const IdArg& args);
+std::vector<ClaimPlace> places_of_claim(Queries& database, const Claim& claim);
 
 }

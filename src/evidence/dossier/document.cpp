@@ -25,23 +25,22 @@ constexpr std::string_view LEVELS[] = {"Sin comprobar", "Que existe y los datos 
 constexpr std::string_view RELATIONS[] = {"respalda", "respalda parcialmente", "contradice", "contexto"};
 constexpr std::string_view PLACES[] = {"título", "resumen", "texto completo"};
 
-std::string outcome_of(const ReviewFinding& finding)
-{
-    return finding.resolved ? fmt::format(" — resuelto: {}", finding.resolution_note.value_or(""))
-                            : " — PENDIENTE";
-}
-
-class Dossier
+class Writer
 {
 public:
-    Dossier(Queries& database, const Reviewed& reviewed) : database(database), reviewed(reviewed)
+    Writer(Queries& database, const Reviewed& reviewed) : database(database), reviewed(reviewed)
     {
+        dossier.leaving.subject = {"dossier", reviewed.content.piece.id};
+        for (const Leaving& leaving : leaving_with(database, reviewed.content, reviewed.decks))
+            said += leaving::text_to_search(leaving) + "\n";
+        for (const DeckText& deck : reviewed.decks)
+            said += leaving::text_to_search(deck.leaving) + "\n";
         for (const auto& [id, source] : reviewed.sources)
             sources.push_back(source);
         sources = sort_sources(std::move(sources));
     }
 
-    std::vector<DossierBlock> write()
+    Dossier write()
     {
         write_heading();
         add(HEADING, "Limitaciones");
@@ -51,13 +50,28 @@ public:
         write_piece_findings();
         write_references();
         write_interests();
-        return std::move(blocks);
+        return std::move(dossier);
     }
 
 private:
     void add(BlockKind kind, std::string_view text)
     {
-        blocks.push_back({kind, text::join(text::split_white_space(text), " ")});
+        dossier.blocks.push_back({kind, text::join(text::split_white_space(text), " ")});
+    }
+
+    // Whatever was typed or pasted for it, and so may name anybody.
+    const std::string& typed(LeavingPart part, const std::string& text)
+    {
+        if (!text.empty() && said.find(text) == said.npos)
+            dossier.leaving.texts.push_back({.part = part, .text = text});
+        return text;
+    }
+
+    std::string outcome_of(const ReviewFinding& finding)
+    {
+        return finding.resolved
+                   ? " — resuelto: " + typed(LeavingPart::REASON, finding.resolution_note.value_or(""))
+                   : " — PENDIENTE";
     }
 
     void write_heading()
@@ -72,7 +86,7 @@ private:
                       ? fmt::format(
                             "Revisión humana: aprobada por {} el {}. Firma local: {}… (huella del contenido "
                             "{}…).",
-                            event->reviewer_name, wording::day(event->signed_at),
+                            typed(LeavingPart::NAME, event->reviewer_name), wording::day(event->signed_at),
                             event->signature.substr(0, 16), event->content_hash.substr(0, 12))
                       : "Revisión humana: SIN APROBACIÓN VIGENTE para el contenido actual.");
         add(NOTE,
@@ -94,12 +108,12 @@ private:
         add(HEADING, fmt::format("Frases excluidas de la revisión ({})", excluded.size()));
         add(NOTE, "La persona que revisa ha decidido que no afirman nada que haya que respaldar.");
         for (const std::string& sentence : excluded)
-            add(BODY, "• " + sentence);
+            add(BODY, "• " + typed(LeavingPart::PASSAGE, sentence));
     }
 
     void write_claim(std::size_t number, const Claim& claim)
     {
-        add(BODY, fmt::format("{}. {}", number, claim.text));
+        add(BODY, fmt::format("{}. {}", number, typed(LeavingPart::PASSAGE, claim.text)));
         std::string state =
             fmt::format("Estado: {} · Nivel de comprobación: {}", label_of(STATUSES, claim.status),
                         label_of(LEVELS, claim.validation_level));
@@ -124,8 +138,11 @@ private:
         if (!link.evidence_span_id)
             return;
         if (const auto span = store::find<EvidenceSpan>(database, *link.evidence_span_id))
-            add(QUOTE, fmt::format("«{}» ({}, extracto literal comprobado)", span->quote,
-                                   label_of(PLACES, span->location)));
+            add(QUOTE,
+                fmt::format("«{}» ({}, extracto literal comprobado)",
+                            span->location == SpanLocation::FULL_TEXT ? typed(LeavingPart::QUOTE, span->quote)
+                                                                      : span->quote,
+                            label_of(PLACES, span->location)));
     }
 
     void write_piece_findings()
@@ -149,7 +166,13 @@ private:
     void write_interests()
     {
         add(HEADING, "Conflictos de intereses");
-        const auto statements = companions_of(reviewed).coi_statements;
+        auto statements = companions_of(reviewed).coi_statements;
+        // Slides may state more than the text is about.
+        for (const DeckText& deck : reviewed.decks)
+            for (const LeavingText& text : deck.leaving.texts)
+                if (text.part == LeavingPart::INTEREST &&
+                    std::ranges::find(statements, text.text) == statements.end())
+                    statements.push_back(text.text);
         if (statements.empty())
             add(BODY,
                 "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");
@@ -160,14 +183,16 @@ private:
     Queries& database;
     const Reviewed& reviewed;
     std::vector<SourceRecord> sources;
-    std::vector<DossierBlock> blocks;
+    // All that the piece says itself, where it is searched.
+    std::string said;
+    Dossier dossier;
 };
 
 }
 
-std::vector<DossierBlock> dossier_blocks(Queries& database, const Reviewed& reviewed)
+Dossier write_dossier(Queries& database, const Reviewed& reviewed)
 {
-    return Dossier(database, reviewed).write();
+    return Writer(database, reviewed).write();
 }
 
 bool leads_to_next(const std::vector<DossierBlock>& blocks, std::size_t index)

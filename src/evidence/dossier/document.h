@@ -15,7 +15,13 @@ struct DossierBlock {
     std::string text;
 };
 
-std::vector<DossierBlock> dossier_blocks(Queries& database, const Reviewed& reviewed);
+struct Dossier {
+    std::vector<DossierBlock> blocks;
+    // What it prints and the piece doesn't say.
+    Leaving leaving;
+};
+
+Dossier write_dossier(Queries& database, const Reviewed& reviewed);
 
 // Whether it would make no sense at the end of a page: a heading, or a claim without its state.
 bool leads_to_next(const std::vector<DossierBlock>& blocks, std::size_t index);

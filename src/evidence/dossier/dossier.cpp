@@ -2,7 +2,7 @@
 
 #include "core/hash.h"
 #include "domain/projects.h"
-#include "domain/services/text_scanner.h"
+#include "domain/wording.h"
 #include "evidence/dossier/document.h"
 #include "evidence/references/references.h"
 #include "evidence/review/piece_findings.h"
@@ -35,24 +35,23 @@ void require_no_patient(const PieceReview& review)
                 "Decide cada uno en «Posibles datos personales en esta pieza» y vuelve a exportar.");
 }
 
-// Why each finding was settled is printed too, and leaves the studio nowhere else.
-void require_no_patient_in_notes(AppContext& context, const PieceReview& review)
+// What else it prints was only searched if the piece says it too.
+void require_no_patient(AppContext& context, const Leaving& leaving)
 {
-    std::string notes;
-    const auto add = [&](const std::vector<ReviewFinding>& findings) {
-        for (const ReviewFinding& finding : findings)
-            if (finding.resolved && finding.resolution_note)
-                notes += *finding.resolution_note + "\n";
-    };
-    add(review.piece_findings);
-    for (const Claim& claim : review.claims)
-        add(claim.findings);
     const auto scanner = context.services.find<TextScanner>();
-    if (scanner && scanner->scan({"piece", review.piece_id}, notes).critical_pending > 0)
+    if (!scanner)
+        return;
+    leaving::search(*scanner, leaving);
+    auto findings = store::list_by<PrivacyFinding>(context, "subject_id", leaving.subject.id);
+    std::erase_if(findings, [&](const PrivacyFinding& finding) {
+        return finding.subject_type != leaving.subject.type;
+    });
+    if (const auto pending = count_critical_pending(findings); pending > 0)
         throw AppError(ErrorCode::PRIVACY_BLOCKED,
-                       "El dossier no se puede exportar: una nota de la revisión contiene posibles datos "
-                       "personales.")
-            .with_recovery("Vuelve a abrir el hallazgo que explica y escribe el motivo sin ellos.");
+                       fmt::format("El dossier no se puede exportar: hay {} en las notas de la revisión, en "
+                                   "las citas o en las afirmaciones añadidas a mano.",
+                                   wording::critical_data(pending)))
+            .with_recovery("Decide cada uno aquí mismo, o cambia el texto, y vuelve a exportar.");
 }
 
 std::string_view file_name(DossierFormat format)
@@ -73,12 +72,13 @@ DossierExportResult export_dossier(const SigningKeys& keys, const DossierExportA
     formats.erase(std::ranges::unique(formats).begin(), formats.end());
     const auto folder = folder_of(context, read_content(context, args.piece_id).piece);
     // All of it is from one moment, whatever other windows change.
-    const auto [reviewed, blocks] = with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE,
-                                                [](Transaction& transaction, const Reviewed& made) {
-                                                    return std::pair(made, dossier_blocks(transaction, made));
-                                                });
+    const auto [reviewed, dossier] = with_review(keys, args.piece_id, ClaimsWork::BRING_UP_TO_DATE,
+                                                 [](Transaction& transaction, const Reviewed& made) {
+                                                     return std::pair(made, write_dossier(transaction, made));
+                                                 });
+    const auto& blocks = dossier.blocks;
     require_no_patient(reviewed.result);
-    require_no_patient_in_notes(context, reviewed.result);
+    require_no_patient(context, dossier.leaving);
     std::vector<SourceRecord> sources;
     for (const auto& [id, source] : reviewed.sources)
         sources.push_back(source);

@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/leaving/leaving.h"
 #include "domain/wording.h"
 #include "evidence/labels.h"
 #include "evidence/sources/texts.h"
@@ -141,6 +142,17 @@ std::string to_vancouver(const std::vector<SourceRecord>& sources)
     return fmt::format("{}", fmt::join(lines, "\n"));
 }
 
+// A list may hold any of the library, so that each source answers for itself.
+static bool is_undecided(AppContext& context, const SourceRecord& source)
+{
+    const LeavingText text = leaving::reference(source);
+    const auto scanner = context.services.find<TextScanner>();
+    if (text.is_public || !scanner)
+        return false;
+    leaving::search(*scanner, {.subject = {"source", source.id}, .texts = {text}});
+    return count_critical_pending(store::list_by<PrivacyFinding>(context, "subject_id", source.id)) > 0;
+}
+
 ReferencesExportResult export_references(AppContext& context, const ReferencesExportArgs& args)
 {
     ReferencesExportResult result;
@@ -152,6 +164,11 @@ ReferencesExportResult export_references(AppContext& context, const ReferencesEx
             result.missing.push_back(id);
     }
     result.count = static_cast<std::uint32_t>(sources.size());
+    for (const SourceRecord& source : sources)
+        if (is_undecided(context, source))
+            result.undecided.push_back(source.id);
+    if (!result.undecided.empty())
+        return result;
     switch (args.format) {
     case ReferenceFormat::RIS:
         result.text = to_ris(sources);

@@ -33,8 +33,10 @@ struct ReferencesExportResult {
     std::uint32_t count = 0;
     // Those that are no longer in the library.
     std::vector<std::string> missing;
+    // Those that somebody has typed and that may name a patient. Until he decides, there is no text.
+    std::vector<std::string> undecided;
 };
-RECORD(ReferencesExportResult, text, count, missing)
+RECORD(ReferencesExportResult, text, count, missing, undecided)
 
 ReferencesExportResult export_references(AppContext& context, const ReferencesExportArgs& args);
 

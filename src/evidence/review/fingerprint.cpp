@@ -2,6 +2,7 @@
 
 #include "core/json.h"
 #include "core/text.h"
+#include "domain/leaving/signed_form.h"
 #include "domain/pieces.h"
 #include "domain/publication_units.h"
 
@@ -12,25 +13,6 @@ namespace vellamor::evidence
 
 namespace
 {
-
-// What is signed is what a subtitle shows, not what the program knows of it.
-std::vector<EdlTrack> shown_tracks(std::vector<EdlTrack> tracks)
-{
-    for (EdlTrack& track : tracks)
-        for (EdlItem& item : track.items)
-            if (auto* const subtitle = std::get_if<SubtitleItem>(&item.kind)) {
-                subtitle->heard.reset();
-                subtitle->needs_manual_review.reset();
-            }
-    return tracks;
-}
-
-// Members in their own order, which a tree would change.
-std::string edit_text(const EditDecisionList& edl)
-{
-    return fmt::format("[{},{},{},{}]", to_json(edl.id), to_json(shown_tracks(edl.tracks)),
-                       to_json(edl.aspect), to_json(edl.burn_subtitles));
-}
 
 // A publication is its script, but for the notes. One that is made part of the text is new to the signature.
 std::string script_text(const ContentPiece& piece, const Script& script)
@@ -68,20 +50,22 @@ std::string claim_row(const Claim& claim)
 
 std::string first_fingerprint(const SignedContent& content)
 {
-    const auto& [piece, script, edl, claims, piece_findings, decks, statements, has_no_references] = content;
+    const auto& [piece, script, edl, claims, piece_findings, decks, statements, has_no_references, more] =
+        content;
     std::vector<std::string> claim_rows;
     std::ranges::transform(claims, std::back_inserter(claim_rows), claim_row);
     std::ranges::sort(claim_rows);
     std::vector<std::string> finding_rows;
     for (const ReviewFinding& finding : piece_findings)
         finding_rows.push_back(fmt::format("[{},{}]", to_json(finding.id), finding.resolved));
-    std::string text = fmt::format(
-        "[{},{},{},{},{},[{}],[{}]", to_json(piece.id), to_json(piece.kind), to_json(piece.title),
-        script ? to_json(script_text(piece, *script)) : "null", edl ? to_json(edit_text(*edl)) : "null",
-        fmt::join(claim_rows, ","), fmt::join(finding_rows, ","));
+    std::string text =
+        fmt::format("[{},{},{},{},{},[{}],[{}]", to_json(piece.id), to_json(piece.kind), to_json(piece.title),
+                    script ? to_json(script_text(piece, *script)) : "null",
+                    edl ? to_json(leaving::signed_form(*edl)) : "null", fmt::join(claim_rows, ","),
+                    fmt::join(finding_rows, ","));
     if (!decks.empty()) {
         std::vector<std::string> deck_rows;
-        for (const DeckText& deck : decks)
+        for (const SignedDeck& deck : decks)
             deck_rows.push_back(fmt::format("[{},{}]", to_json(deck.deck_id), to_json(deck.content_hash)));
         text += fmt::format(",{{\"decks\":[{}]}}", fmt::join(deck_rows, ","));
     }
@@ -102,7 +86,7 @@ std::string fingerprint_of_text(const SignedContent& content)
     return with_more(first_fingerprint(content), "units", unit_rows(content.piece, content.script));
 }
 
-std::string content_fingerprint(const SignedContent& content)
+std::string fingerprint_with_interests(const SignedContent& content)
 {
     std::vector<std::string> statements;
     for (const std::string& statement : content.statements)
@@ -111,6 +95,15 @@ std::string content_fingerprint(const SignedContent& content)
     const std::string text = with_more(fingerprint_of_text(content), "interests", statements);
     return content.has_no_references ? with_more(text, "left_out", {to_json(std::string("references"))})
                                      : text;
+}
+
+std::string content_fingerprint(const SignedContent& content)
+{
+    std::vector<std::string> more;
+    for (const std::string& text : content.more)
+        more.push_back(to_json(text));
+    std::ranges::sort(more);
+    return with_more(fingerprint_with_interests(content), "more", more);
 }
 
 }

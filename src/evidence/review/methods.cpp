@@ -5,9 +5,11 @@
 #include "evidence/demo.h"
 #include "evidence/dossier/dossier.h"
 #include "evidence/references/references.h"
+#include "evidence/review/all_texts.h"
 #include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/clearance.h"
 #include "evidence/review/finding_places.h"
+#include "evidence/review/signed_decks.h"
 #include "evidence/review/signing.h"
 #include "evidence/review/watching.h"
 
@@ -19,6 +21,7 @@ void register_review(AppContext& context, Router& router)
     const auto keys = std::make_shared<SigningKeys>(context);
     offer_clearance(keys);
     offer_signatures(keys);
+    context.with_stored_data([&context] { recognise_signed_decks(context); });
     watch_reviews(context);
     router.add("evidence.review_piece",
                [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });
@@ -28,6 +31,7 @@ void register_review(AppContext& context, Router& router)
     router.add("evidence.sign", [keys](AppContext&, const SignArgs& args) { return sign(*keys, args); });
     router.add("evidence.piece_decks", piece_decks);
     router.add("evidence.finding_places", finding_places);
+    router.add("evidence.whole_text", whole_text);
     router.add("evidence.export_clearance", [](AppContext& context, const PieceArg& args) {
         return review_clearance(context, read_content(context, args.piece_id).piece);
     });

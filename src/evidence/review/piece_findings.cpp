@@ -41,10 +41,10 @@ bool is_shown(const PrivacyFinding& finding, const FrameLocation& seen,
            });
 }
 
-// The exported videos are a matter of the clearance.
+// The exported videos are a matter of the clearance, and the dossier asks for itself.
 bool is_open(const PrivacyFinding& finding, const PieceContent& content)
 {
-    if (finding.subject_type == "export")
+    if (finding.subject_type == "export" || finding.subject_type == "dossier")
         return false;
     // A title may name a colleague, and so may a speaker.
     if ((finding.subject_type == "piece" || finding.subject_type == SPEECH) &&
@@ -246,6 +246,11 @@ std::vector<ReviewFinding> find_in_piece(Transaction& transaction, const Reviewe
 bool is_personal_data(const ReviewFinding& finding)
 {
     return finding.rule == PERSONAL_DATA || finding.rule == PERSONAL_DATA_REVIEW;
+}
+
+ReviewFinding decided_notice()
+{
+    return {.id = std::string(PERSONAL_DATA_REVIEW), .resolved = true};
 }
 
 void decide_piece_finding(Transaction& transaction, const std::string& piece_id,

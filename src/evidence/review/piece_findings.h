@@ -24,6 +24,8 @@ struct ReviewedContent {
 std::vector<ReviewFinding> find_in_piece(Transaction& transaction, const ReviewedContent& reviewed);
 
 bool is_personal_data(const ReviewFinding& finding);
+// Of such data, once somebody had decided about them: as signatures knew it at first.
+ReviewFinding decided_notice();
 
 // Fails for what has to be put right, and for a note that explains nothing.
 void decide_piece_finding(Transaction& transaction, const std::string& piece_id,

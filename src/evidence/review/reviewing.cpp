@@ -63,17 +63,63 @@ ReviewStatus with_decision(ReviewStatus evidence, const std::optional<ReviewEven
     return evidence;
 }
 
-SignedContent signed_content(const Reviewed& reviewed, const std::vector<Claim>& claims)
+// What was decided about patients' data is no part of it: they are searched anew each time, and whatever is
+// found stops the piece until somebody decides.
+std::vector<ReviewFinding> signed_findings(std::vector<ReviewFinding> findings)
 {
-    return {.piece = reviewed.content.piece,
-            .script = reviewed.content.script,
-            .edl = reviewed.content.edl,
-            .claims = claims,
-            .piece_findings = reviewed.result.piece_findings,
-            .decks = reviewed.decks,
-            .statements = reviewed.statements,
-            .has_no_references = reviewed.without_references_since.has_value()};
+    std::erase_if(findings, is_personal_data);
+    return findings;
 }
+
+// What the list of all that leaves has, and nothing else in a signature.
+std::vector<std::string> what_else_leaves(const Reviewed& reviewed)
+{
+    std::set<std::string> more;
+    const auto add = [&](const Leaving& leaving) {
+        for (const LeavingText& text : leaving.texts)
+            if ((text.part == LeavingPart::TITLE && text.text != reviewed.content.piece.title) ||
+                text.part == LeavingPart::INTEREST)
+                more.insert(text.text);
+    };
+    if (!reviewed.leaving.empty())
+        add(reviewed.leaving.front());
+    for (const std::string& statement : reviewed.statements)
+        more.erase(statement);
+    return {more.begin(), more.end()};
+}
+
+// What is signed of a piece as it is now, ready to be compared with what was.
+class Signable
+{
+public:
+    Signable(const Reviewed& reviewed, const std::vector<SignedDeck>& known_decks)
+        : reviewed(reviewed), findings(signed_findings(reviewed.result.piece_findings)),
+          decks(as_signed(known_decks, reviewed.decks))
+    {
+    }
+
+    SignedContent with(const std::vector<Claim>& claims) const
+    {
+        return {.piece = reviewed.content.piece,
+                .script = reviewed.content.script,
+                .edl = reviewed.content.edl,
+                .claims = claims,
+                .piece_findings = findings,
+                .decks = decks,
+                .statements = reviewed.statements,
+                .has_no_references = reviewed.without_references_since.has_value(),
+                .more = what_else_leaves(reviewed)};
+    }
+
+    // Earlier signatures name the notice of a patient's datum that somebody had decided about, whether it is
+    // still found or not.
+    void add_decided_notice() { findings.insert(findings.begin(), decided_notice()); }
+
+private:
+    const Reviewed& reviewed;
+    std::vector<ReviewFinding> findings;
+    std::vector<SignedDeck> decks;
+};
 
 using Sources = std::map<std::string, SourceRecord>;
 
@@ -115,23 +161,33 @@ bool is_as_before(const ReviewEvent& event, const Reviewed& reviewed)
     return are_interests_older(event, reviewed) && are_references_as_before(event, reviewed);
 }
 
-// As it is now, or as it was signed before signatures covered what they do today.
-bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Reviewed& reviewed)
+bool is_signed_as(Queries& database, const ReviewEvent& event, const Reviewed& reviewed,
+                  const Signable& signable)
 {
     const auto is = [&](const std::string& fingerprint) { return event.content_hash == sha256(fingerprint); };
-    const SignedContent content = signed_content(reviewed, reviewed.result.claims);
+    const SignedContent content = signable.with(reviewed.result.claims);
     if (has_kept_its_sources(event, reviewed.sources)) {
-        if (is(content_fingerprint(content)))
+        if (is(content_fingerprint(content)) || is(fingerprint_with_interests(content)))
             return true;
         if (is(fingerprint_of_text(content)) || is(first_fingerprint(content)))
             return is_as_before(event, reviewed);
     }
     const auto first_claims = first_claims_of_piece(database, reviewed.content.piece);
-    return first_claims && is(first_fingerprint(signed_content(reviewed, *first_claims))) &&
+    return first_claims && is(first_fingerprint(signable.with(*first_claims))) &&
            is_as_before(event, reviewed) &&
            has_kept_its_sources(
                event,
                stored_sources(database, sources_of_piece(reviewed.content, *first_claims, reviewed.decks)));
+}
+
+// As it is now, or as it was signed before signatures covered what they do today.
+bool is_what_was_signed(Queries& database, const ReviewEvent& event, const Reviewed& reviewed)
+{
+    Signable signable(reviewed, signed_decks(database, event));
+    if (is_signed_as(database, event, reviewed, signable))
+        return true;
+    signable.add_decided_notice();
+    return is_signed_as(database, event, reviewed, signable);
 }
 
 // The last approval doesn't hold any more.
@@ -151,34 +207,23 @@ std::string why_it_ended(const ReviewEvent& event, const Reviewed& reviewed)
     return "el contenido o sus fuentes han cambiado desde entonces.";
 }
 
-struct SignedDeck {
-    std::string deck_id;
-    std::string title;
-    std::uint32_t revision = 0;
-    std::string content_hash;
-};
-RECORD(SignedDeck, deck_id, title, revision, content_hash)
-
 std::vector<std::string> changes_of_decks(Queries& database, const ReviewEvent& event,
                                           const std::vector<DeckText>& decks)
 {
-    const auto signed_decks =
-        database.query<SignedDeck>("SELECT deck_id, title, revision, content_hash FROM evidence_review_decks "
-                                   "WHERE review_event_id = ? ORDER BY deck_id",
-                                   event.id);
+    const auto known_decks = signed_decks(database, event);
     std::vector<std::string> changes;
     for (const DeckText& deck : decks) {
-        const auto known = std::ranges::find(signed_decks, deck.deck_id, &SignedDeck::deck_id);
-        if (known == signed_decks.end())
+        const auto known = std::ranges::find(known_decks, deck.deck_id, &SignedDeck::deck_id);
+        if (known == known_decks.end())
             changes.push_back(
                 fmt::format("La firma no cubre el mazo de láminas «{}», vinculado a la pieza.", deck.title));
-        else if (known->content_hash != deck.content_hash)
+        else if (!known->is(deck))
             changes.push_back(
                 fmt::format("El mazo de láminas «{}» ha cambiado desde la firma (revisión firmada {}, "
                             "actual {}).",
                             deck.title, known->revision, deck.revision));
     }
-    for (const SignedDeck& known : signed_decks)
+    for (const SignedDeck& known : known_decks)
         if (std::ranges::find(decks, known.deck_id, &DeckText::deck_id) == decks.end())
             changes.push_back(
                 fmt::format("El mazo de láminas «{}», que la firma cubría, ya no forma parte de la "
@@ -241,7 +286,7 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
                                                         .source_ids = source_ids,
                                                         .interests = reviewed.interests,
                                                         .text = reviewed.text});
-    reviewed.content_hash = sha256(content_fingerprint(signed_content(reviewed, result.claims)));
+    reviewed.content_hash = sha256(content_fingerprint(Signable(reviewed, {}).with(result.claims)));
 }
 
 void add_limitations(Queries& database, Reviewed& reviewed)
@@ -272,6 +317,12 @@ void add_limitations(Queries& database, Reviewed& reviewed)
                         "retractaciones posteriores.",
                         wording::day(oldest->second.last_checked_at)));
     }
+    for (const DeckText& deck : reviewed.decks)
+        if (deck.unread_pictures > 0)
+            limitations.push_back(fmt::format(
+                "En el mazo de láminas «{}» hay {} en busca de datos personales: revísalas tú.", deck.title,
+                wording::count(deck.unread_pictures, "imagen que nadie ha leído",
+                               "imágenes que nadie ha leído")));
     for (const DeckText& deck : reviewed.decks)
         if (!deck.critical_pending)
             limitations.push_back(
@@ -321,15 +372,15 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece_id)
 {
     AppContext& context = keys.context;
-    ReviewMaterial material = {.texts = {},
+    ReviewMaterial material = {.leaving = {},
                                .deck_revisions = deck_revisions(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
     material.decks = decks_of_piece(context, piece_id);
-    material.texts = leaving_texts(context, read_content(context, piece_id),
-                                   material.decks.value_or(std::vector<DeckText>()));
+    material.leaving = leaving_with(context, read_content(context, piece_id),
+                                    material.decks.value_or(std::vector<DeckText>()));
     if (const auto scanner = context.services.find<TextScanner>())
-        for (const auto& [subject, text, places] : material.texts)
-            scanner->keep_findings(subject, text);
+        for (const Leaving& leaving : material.leaving)
+            leaving::search(*scanner, leaving);
     material.is_signature_valid = material.last_event &&
                                   material.last_event->decision == ReviewDecision::APPROVED &&
                                   keys.have_signed(*material.last_event);
@@ -341,11 +392,14 @@ std::optional<Reviewed> open_gathered(Transaction& transaction, const std::strin
 {
     Reviewed reviewed = {.content = read_content(transaction, piece_id),
                          .decks = material.decks.value_or(std::vector<DeckText>()),
+                         .leaving = material.leaving,
                          .last_event = latest_event(transaction, piece_id)};
     const auto name = [](const auto& event) { return event ? event->id : ""; };
-    const bool is_same = leaving_texts(transaction, reviewed.content, reviewed.decks) == material.texts &&
-                         deck_revisions(transaction, piece_id) == material.deck_revisions &&
-                         name(reviewed.last_event) == name(material.last_event);
+    const bool is_same =
+        std::ranges::equal(leaving_with(transaction, reviewed.content, reviewed.decks), material.leaving, {},
+                           leaving::text_to_search, leaving::text_to_search) &&
+        deck_revisions(transaction, piece_id) == material.deck_revisions &&
+        name(reviewed.last_event) == name(material.last_event);
     return is_same ? std::optional(std::move(reviewed)) : std::nullopt;
 }
 
@@ -372,8 +426,10 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     };
     result.blocking_count = count(ReviewSeverity::BLOCKING);
     result.review_count = count(ReviewSeverity::REVIEW);
-    if (reviewed.last_event)
+    if (reviewed.last_event) {
         result.last_review_event_id = reviewed.last_event->id;
+        result.is_excluded = reviewed.last_event->decision == ReviewDecision::EXCLUDED;
+    }
     result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
     add_limitations(transaction, reviewed);
     reviewed.evidence_status = judge(result.claims, result.piece_findings);
@@ -386,6 +442,7 @@ void decide(Reviewed& reviewed, const ReviewEvent& event)
     reviewed.last_event = event;
     result.last_review_event_id = event.id;
     result.human_approved = event.decision == ReviewDecision::APPROVED;
+    result.is_excluded = event.decision == ReviewDecision::EXCLUDED;
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
     ContentPiece& piece = reviewed.content.piece;
     if (result.human_approved && piece.status != WorkflowStatus::EXPORTED &&

@@ -14,7 +14,7 @@ std::optional<ReviewEvent> latest_event(Queries& database, const std::string& pi
 
 // Searched for patients' data, and checked for the signature.
 struct ReviewMaterial {
-    std::vector<LeavingText> texts;
+    std::vector<Leaving> leaving;
     std::optional<std::vector<DeckText>> decks;
     // By these it is known whether the decks are still the same.
     std::vector<std::string> deck_revisions;
@@ -31,6 +31,8 @@ struct Reviewed {
     PieceReview result;
     PieceContent content;
     std::vector<DeckText> decks;
+    // All that leaves with it, but the decks.
+    std::vector<Leaving> leaving;
     // All that the piece says, for what it may be about.
     std::string text;
     std::map<std::string, SourceRecord> sources;

@@ -138,7 +138,7 @@ TEST(ReviewFingerprint, KeepsItsBytes)
          .links = {{"s1", "q1", EvidenceRelation::CONTEXT, 3}, {"s2", {}, EvidenceRelation::SUPPORTS, 1}},
          .status = ReviewStatus::VERIFICADO}};
     const std::vector<ReviewFinding> findings = {{.id = "COI_DISCLOSURE_REQUIRED:x", .resolved = true}};
-    const std::vector<DeckText> decks = {{.deck_id = "d1", .content_hash = "ab"}};
+    const std::vector<SignedDeck> decks = {{.deck_id = "d1", .content_hash = "ab"}};
     EXPECT_EQ(
         content_fingerprint({piece, script, edl, claims, findings, decks, {}}),
         R"(["p1","LONG_VIDEO_HORIZONTAL","«Sal» \"5\" %\n","Menos sal.\n\nMás\u001fagua","[\"e1\",)"

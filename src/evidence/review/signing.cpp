@@ -9,7 +9,9 @@
 #include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/guardian/watches.h"
+#include "evidence/review/all_texts.h"
 #include "evidence/review/reviewing.h"
+#include "evidence/review/signed_decks.h"
 
 #include <fmt/ranges.h>
 
@@ -21,6 +23,9 @@ namespace
 
 void require_nothing_open(const PieceReview& review)
 {
+    if (review.is_excluded)
+        throw AppError(ErrorCode::REVIEW_REQUIRED, "La pieza está excluida y no se puede aprobar.")
+            .with_recovery("Quien la revise tiene que pedir cambios antes, en Revisión.");
     const auto unconfirmed = std::ranges::count_if(
         review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
     std::vector<std::string> open;
@@ -52,22 +57,16 @@ std::string time_after(const std::optional<ReviewEvent>& last)
     return now;
 }
 
-struct ReviewDeckRow {
-    std::string review_event_id;
-    std::string deck_id;
-    std::string title;
-    std::uint32_t revision = 0;
-    std::string content_hash;
-};
-RECORD(ReviewDeckRow, review_event_id, deck_id, title, revision, content_hash)
-
 void store_event(AppContext& context, Transaction& transaction, const ReviewEvent& event,
                  const Reviewed& reviewed)
 {
     store::save(context, transaction, event);
+    if (event.decision == ReviewDecision::APPROVED)
+        keep_signed_sentences(transaction, event, reviewed);
     for (const DeckText& deck : reviewed.decks)
-        transaction.insert("evidence_review_decks", ReviewDeckRow{event.id, deck.deck_id, deck.title,
-                                                                  deck.revision, deck.content_hash});
+        transaction.insert("evidence_review_decks",
+                           SignedDeck{event.id, deck.deck_id, deck.title, deck.revision, deck.content_hash,
+                                      deck.content_hash});
     audit::record(transaction,
                   {.kind = event.decision == ReviewDecision::APPROVED ? AuditKind::USER_APPROVED
                                                                       : AuditKind::CLAIM_REVIEWED,
@@ -129,11 +128,8 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
 std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)
 {
     const auto event = latest_event(context, args.piece_id);
-    std::set<std::pair<std::string, std::string>> covered;
-    if (event && event->decision == ReviewDecision::APPROVED)
-        for (auto& deck : context.database.query<ReviewDeckRow>(
-                 "SELECT * FROM evidence_review_decks WHERE review_event_id = ?", event->id))
-            covered.emplace(std::move(deck.deck_id), std::move(deck.content_hash));
+    const auto covered = event && event->decision == ReviewDecision::APPROVED ? signed_decks(context, *event)
+                                                                              : std::vector<SignedDeck>();
     std::vector<PieceDeckRow> rows;
     for (DeckText& deck : decks_of_piece(context, args.piece_id).value_or(std::vector<DeckText>()))
         rows.push_back({.deck_id = deck.deck_id,
@@ -142,7 +138,8 @@ std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)
                         .claim_ids = context.database.query<std::string>(
                             "SELECT claim_id FROM evidence_deck_claims WHERE piece_id = ? AND deck_id = ?",
                             args.piece_id, deck.deck_id),
-                        .covered_by_signature = covered.contains({deck.deck_id, deck.content_hash}),
+                        .covered_by_signature = std::ranges::any_of(
+                            covered, [&](const SignedDeck& known) { return known.is(deck); }),
                         .privacy_critical_pending = deck.critical_pending});
     return rows;
 }

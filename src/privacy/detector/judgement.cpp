@@ -5,22 +5,17 @@
 #include "privacy/detector/word_lists.h"
 #include "privacy/detector/words.h"
 
+#include <fmt/format.h>
+
 #include <bit>
 #include <charconv>
+#include <unordered_map>
 
 namespace vellamor::privacy
 {
 
 namespace
 {
-
-std::uint64_t hash_of_clue(Question question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
-{
-    std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
-    for (const std::uint64_t part : {first, second})
-        hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
-    return hash;
-}
 
 bool is_letter_byte(char byte)
 {
@@ -78,66 +73,64 @@ std::string form_of_number(std::string_view number)
     return form;
 }
 
-// A plain table with free places, since a long text asks it millions of times.
-class Weights
+learning::Weights& weights()
 {
-public:
-    explicit Weights(std::string_view lines) : table(std::bit_ceil(lines.size() / 8 + 2))
-    {
-        for (const std::string_view line : text::split(lines, '\n')) {
-            const auto parts = text::split(line, ' ');
-            if (parts.size() != 5)
-                continue;
-            const auto question = static_cast<Question>(parts[0][0]);
-            const std::uint64_t hash =
-                hash_of_clue(question, hash_of(parts[1]), hash_of(parts[2]), hash_of(parts[3]));
-            Entry& entry = table[place_of(hash)];
-            entry.hash = hash_of_entry(hash);
-            std::from_chars(parts[4].data(), parts[4].data() + parts[4].size(), entry.weight);
-        }
-    }
-
-    float operator[](std::uint64_t hash) const { return table[place_of(hash)].weight; }
-
-private:
-    // Small ones stay near the processor: half of the hash tells the place, half whose it is.
-    struct Entry {
-        std::uint32_t hash = 0;
-        float weight = 0;
-    };
-
-    // Where it is, or would be.
-    std::size_t place_of(std::uint64_t hash) const
-    {
-        const std::uint32_t own = hash_of_entry(hash);
-        std::size_t place = hash & (table.size() - 1);
-        while (table[place].hash != 0 && table[place].hash != own)
-            place = (place + 1) & (table.size() - 1);
-        return place;
-    }
-
-    static std::uint32_t hash_of_entry(std::uint64_t hash)
-    {
-        return static_cast<std::uint32_t>(hash >> 32) | 1;
-    }
-
-    std::vector<Entry> table;
-};
-
-Weights& weights()
-{
-    static Weights weights(std::ranges::find(word_list_files(), "clues", &WordListFile::name)->words);
+    static learning::Weights weights(learned_clues());
     return weights;
 }
 
 }
 
-ClueWord::ClueWord(std::string word) : text(std::move(word)), hash(hash_of(text)) {}
-
 const ClueWord Clues::NOTHING;
 const ClueWord Clues::EDGE("EDGE");
 
-Clues::Clues(std::string_view text, const Matches& found)
+namespace
+{
+
+// What words are about, by words/kinds.txt, where a word that ends with a dash stands for all that begin so.
+const ClueWord* kind_of(std::string_view word)
+{
+    using Kinds = std::unordered_map<std::string_view, ClueWord>;
+    static const auto kinds = [] {
+        std::pair<Kinds, Kinds> kinds;
+        for (const std::string_view line : text::split(find_word_list(word_list_files(), "kinds"), '\n')) {
+            const auto words = text::split_white_space(line);
+            for (std::size_t at = 1; at < words.size(); ++at)
+                if (words[at].ends_with('-'))
+                    kinds.second.emplace(words[at].substr(0, words[at].size() - 1), std::string(words[0]));
+                else
+                    kinds.first.emplace(words[at], std::string(words[0]));
+        }
+        return kinds;
+    }();
+    constexpr std::size_t SHORTEST_BEGINNING = 3;
+    const auto& [whole, beginnings] = kinds;
+    if (const auto known = whole.find(word); known != whole.end())
+        return &known->second;
+    for (std::size_t size = SHORTEST_BEGINNING; size <= word.size(); ++size)
+        if (const auto known = beginnings.find(word.substr(0, size)); known != beginnings.end())
+            return &known->second;
+    return nullptr;
+}
+
+}
+
+const ClueWord& Clues::kind(std::size_t token) const
+{
+    static const ClueWord CAPITALISED("Cap");
+    static const ClueWord OTHER("word");
+    constexpr std::size_t LONGEST_PARTICLE = 4;
+    const ClueWord& own = word(token);
+    if (token >= tokens.size())
+        return own;
+    if (const ClueWord* const kind = kind_of(own.text))
+        return *kind;
+    if (text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
+        return CAPITALISED;
+    return own.text.size() <= LONGEST_PARTICLE ? own : OTHER;
+}
+
+Clues::Clues(std::string_view text, const Matches& found) : text(text)
 {
     tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
@@ -220,6 +213,23 @@ bool is_of_thing(std::string_view text, const Span& number)
 
 }
 
+Asked asked_person(const std::vector<NameWord>& words, const Span& name)
+{
+    std::size_t count = 0;
+    bool has_given_name = false;
+    bool is_in_capitals = false;
+    for (auto word =
+             std::ranges::lower_bound(words, name.start, {}, [](auto& word) { return word.span.start; });
+         word != words.end() && word->span.start < name.end; ++word) {
+        count += word->shape != NameWord::Shape::INITIAL;
+        has_given_name |= word->known.is_given_name;
+        is_in_capitals |= word->shape == NameWord::Shape::CAPITALS;
+    }
+    return {Question::PERSON, name,
+            fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
+                        is_in_capitals ? "A" : "")};
+}
+
 std::vector<Asked> asked_numbers(std::string_view text)
 {
     static const Pattern number(
@@ -291,21 +301,24 @@ std::vector<Asked> asked_passages(std::string_view text)
     return passages;
 }
 
+std::string_view learned_clues()
+{
+    return find_word_list(word_list_files(), "clues");
+}
+
 void replace_clues(std::string_view lines)
 {
-    weights() = Weights(lines);
+    weights() = learning::Weights(lines);
 }
 
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)
 {
-    const Weights& learned = weights();
+    const learning::Weights& learned = weights();
     std::vector<double> odds;
     odds.reserve(asked.size());
     for (const Asked& one : asked) {
         double sum = 0;
-        clues.of(one, [&](const Clue& clue) {
-            sum += learned[hash_of_clue(one.question, clue.kind.hash, clue.first.hash, clue.second.hash)];
-        });
+        clues.of(one, [&](const Clue& clue) { sum += learned(static_cast<char>(one.question), clue); });
         odds.push_back(sum);
     }
     return odds;

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "core/learning/lesson.h"
 #include "privacy/detector/marked_texts.h"
 
 namespace vellamor::privacy
 {
 
-// Learns from texts how much each clue counts. The result has the form of words/clues.txt.
-std::string learn_clues(const std::vector<MarkedText>& texts);
+// From which is learned how much each clue counts.
+learning::Lesson lesson_of(const std::vector<MarkedText>& texts);
 
 }

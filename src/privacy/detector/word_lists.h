@@ -1,17 +1,11 @@
 #pragma once
 
-#include <span>
-#include <string_view>
+#include "core/word_lists.h"
 
 namespace vellamor::privacy
 {
 
-// A file of words/, whose words are folded and sorted.
-struct WordListFile {
-    std::string_view name;
-    std::string_view words;
-};
-
+// The files of words/, whose words are folded and sorted.
 std::span<const WordListFile> word_list_files();
 
 }

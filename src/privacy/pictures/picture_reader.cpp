@@ -32,11 +32,11 @@ std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, 
         });
 }
 
-std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop)
+std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop, Haste haste)
 {
     return std::async(std::launch::async,
-                      [this, picture = std::move(picture), stop = std::move(stop)]() mutable {
-                          return read_in_turn(std::move(picture), Haste::NONE, stop);
+                      [this, picture = std::move(picture), stop = std::move(stop), haste]() mutable {
+                          return read_in_turn(std::move(picture), haste, stop);
                       });
 }
 

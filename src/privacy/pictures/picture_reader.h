@@ -19,7 +19,7 @@ public:
     std::future<std::vector<ScreenPhrase>> read(GreyPicture picture, std::stop_token stop) override;
 
     // For scans: nobody waits for them, and they look at the text themselves.
-    std::future<PictureText> read_text(GreyPicture picture, std::stop_token stop);
+    std::future<PictureText> read_text(GreyPicture picture, std::stop_token stop, Haste haste = Haste::NONE);
 
 private:
     // Takes the picture, since a future keeps what its function holds: that would be every picture of a film.

@@ -1,7 +1,7 @@
 #include "slides/decks/deck_source.h"
 
-#include "core/hash.h"
 #include "core/store/store.h"
+#include "domain/leaving/signed_form.h"
 #include "domain/services/deck_source.h"
 #include "slides/decks/contents.h"
 #include "slides/decks/decks.h"
@@ -25,16 +25,19 @@ public:
                  store::kind_of<Deck>(),
                  context.database.query<std::string>("SELECT data FROM decks WHERE piece_id = ? AND "
                                                      "archived = 0 ORDER BY created_at, id",
-                                                     piece_id)))
+                                                     piece_id))) {
+            const DeckSearch search = search_for_patients(context, deck);
             texts.push_back({
                 .deck_id = deck.id,
                 .title = deck.title,
                 .revision = deck.revision,
-                .content_hash = sha256(signed_content(deck)),
-                .elements = statements(deck),
+                .content_hash = leaving::signed_hash(context, deck),
+                .leaving = leaving::of_deck(context, deck),
                 .source_ids = cited_sources(deck),
-                .critical_pending = search_for_patients(context, deck),
+                .critical_pending = search.is_missing ? std::nullopt : std::optional(search.critical_pending),
+                .unread_pictures = search.unread_pictures,
             });
+        }
         return texts;
     }
 

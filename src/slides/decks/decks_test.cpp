@@ -4,6 +4,7 @@
 #include "core/store/history.h"
 #include "core/store/search_index.h"
 #include "core/store/stored_paths.h"
+#include "domain/leaving/signed_form.h"
 #include "domain/projects.h"
 #include "domain/records/pieces.h"
 #include "domain/records/sources.h"
@@ -11,6 +12,7 @@
 #include "domain/services/text_scanner.h"
 #include "slides/component.h"
 #include "slides/decks/contents.h"
+#include "slides/decks/patient_data.h"
 #include "slides/decks/rules.h"
 
 #include <fmt/format.h>
@@ -259,10 +261,12 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
     const auto texts = source->decks_of_piece("p");
     ASSERT_EQ(texts.size(), 1);
     std::vector<std::string> said;
-    for (const DeckTextElement& element : texts[0].elements)
-        said.push_back(fmt::format("{} {} {} {}", element.slide_number, element.element_id, element.text,
-                                   element.source_ids.size()));
-    EXPECT_EQ(said, (std::vector<std::string>{"1 b-0 Piel 0", "1 b-1 Cura 1", "1 notas Despacio 0"}));
+    for (const LeavingText& text : texts[0].leaving.texts)
+        if (text.is_statement && text.slide_number > 0)
+            said.push_back(
+                fmt::format("{} {} {} {}", text.slide_number, text.id, text.text, text.source_ids.size()));
+    EXPECT_EQ(said, (std::vector<std::string>{"1 titulo Tos 0", "1 notas Despacio 0", "1 b-0 Piel 0",
+                                              "1 b-1 Cura 1", "1 b-1 Ruiz 1", "1 b-2 Referencias 2"}));
     EXPECT_EQ(texts[0].source_ids, (std::vector<std::string>{"s1", "s2"}));
     EXPECT_EQ(texts[0].critical_pending, 1);
     EXPECT_EQ(scanner->scanned,
@@ -275,17 +279,11 @@ TEST_F(DecksTest, OthersReadWhatVisibleSlidesSay)
     Deck alone = create();
     alone.slides = {slide("a", {BibliographyElement{"", {"s1", "s2"}, STYLE}})};
     alone = save(alone);
-    EXPECT_TRUE(call<bool>("slides.deck_search", with_id(alone)));
-    EXPECT_EQ(scanner->scanned, "Tos\nLámina a\nCaso de Ana\n");
+    EXPECT_FALSE(call<DeckSearch>("slides.deck_search", with_id(alone)).is_missing);
+    EXPECT_EQ(scanner->scanned, "Tos\nLámina a\nCaso de Ana");
     EXPECT_EQ(source->piece_of_deck("x"), std::nullopt);
     call("slides.deck_archive", with_id(deck, R"(,"archived":true)"));
     EXPECT_TRUE(source->decks_of_piece("p").empty());
-}
-
-TEST(DeckContent, ThePageFindsTheSameTextToScan)
-{
-    const Json known = parse_json(read_file("src/slides/decks/text_case.json"));
-    EXPECT_EQ(text_to_scan(from_value<Deck>(known.at("deck"))), known.at("text_to_scan").as_string());
 }
 
 // If this changes, every signature over a deck falls.
@@ -296,7 +294,7 @@ TEST(DeckContent, ASignatureCoversTheseBytes)
     deck.theme.logo_path = "/l.png";
     deck.slides = {slide("a", {TitleElement{"Uno\n2", {.size = 33.5, .color = "#FFFFFF"}}, ShapeElement{}})};
     EXPECT_EQ(
-        signed_content(deck),
+        leaving::signed_form(deck),
         R"(["d","Tos «seca»","SLIDES",{"id":"F","label":"4:3","kind":"CAROUSEL","width":64,"height":48,"safe":{"top":)"
         R"(0.05,"right":0.06,"bottom":0.1,"left":0.0},"safe_note":""},{"id":"","name":"","background":"","surface":"",)"
         R"("text":"","muted":"","accent":"","accent_text":"","heading_font":"PLEX_SANS","body_font":"PLEX_SANS",)"

@@ -20,10 +20,10 @@ void register_decks(Router& router)
     router.add("slides.deck_history", deck_history);
     router.add("slides.deck_restore", restore_deck);
     router.add("slides.deck_link_piece", link_deck);
-    // Says whether anybody could search it.
     router.add("slides.deck_search", [](AppContext& context, const IdArg& args) {
-        return search_for_patients(context, store::get<Deck>(context, args.id)).has_value();
+        return search_for_patients(context, store::get<Deck>(context, args.id));
     });
+    router.add("slides.finding_places", finding_places);
 
     router.add("slides.presets", [](AppContext&) { return slide_presets(); });
     router.add("slides.templates", list_templates);

@@ -1,56 +1,42 @@
 #include "slides/decks/patient_data.h"
 
 #include "core/store/store.h"
-#include "domain/records/profiles.h"
-#include "domain/records/sources.h"
-#include "domain/services/text_scanner.h"
-#include "slides/decks/contents.h"
 
 #include <algorithm>
 
 namespace vellamor::slides
 {
 
-namespace
+// The references and interests of a deck that belongs to a piece are searched with the piece.
+static Leaving own_texts(Queries& database, const Deck& deck)
 {
-
-bool shows(const Deck& deck, const ConflictDisclosure& interest)
-{
-    return std::ranges::any_of(deck.slides, [&](const Slide& slide) {
-        return !slide.hidden && std::ranges::any_of(slide.elements, [&](const SlideElement& element) {
-            const auto* const wanted = std::get_if<ConflictsElement>(&element.content);
-            return wanted && (wanted->include_all || std::ranges::find(wanted->conflict_ids, interest.id) !=
-                                                         wanted->conflict_ids.end());
-        });
-    });
-}
-
-// What slides show of the library and the profile. What a service knows of an article is public; what the
-// author has typed may name anybody. The review of a piece searches it with the piece.
-std::string typed_elsewhere(Queries& database, const Deck& deck)
-{
-    std::string text;
+    Leaving leaving = leaving::of_deck(database, deck);
     if (deck.piece_id)
-        return text;
-    for (const std::string& id : cited_sources(deck))
-        if (const auto source = store::find<SourceRecord>(database, id);
-            source && source->provider == SourceProvider::MANUAL)
-            text += fmt::format("\n{}\n{}", source->title, source->journal.value_or(""));
-    for (const ConflictDisclosure& interest : store::list_all<ConflictDisclosure>(database))
-        if (shows(deck, interest))
-            text += "\n" + interest.statement;
-    return text;
+        std::erase_if(leaving.texts, [](const LeavingText& text) {
+            return text.part == LeavingPart::REFERENCE || text.part == LeavingPart::INTEREST;
+        });
+    return leaving;
 }
 
-}
-
-std::optional<std::uint32_t> search_for_patients(AppContext& context, const Deck& deck)
+DeckSearch search_for_patients(AppContext& context, const Deck& deck)
 {
     const auto scanner = context.services.find<TextScanner>();
     if (!scanner)
-        return std::nullopt;
-    scanner->keep_findings({"deck", deck.id}, text_to_scan(deck) + typed_elsewhere(context, deck));
-    return count_critical_pending(store::list_by<PrivacyFinding>(context, "subject_id", deck.id));
+        return {.is_missing = true};
+    const auto unread = leaving::search(*scanner, own_texts(context, deck));
+    return {.critical_pending =
+                count_critical_pending(store::list_by<PrivacyFinding>(context, "subject_id", deck.id)),
+            .unread_pictures = static_cast<std::uint32_t>(unread.size())};
+}
+
+std::vector<FindingPlace> finding_places(AppContext& context, const IdArg& args)
+{
+    const Leaving leaving = own_texts(context, store::get<Deck>(context, args.id));
+    std::vector<FindingPlace> places;
+    for (const PrivacyFinding& finding : store::list_by<PrivacyFinding>(context, "subject_id", args.id))
+        if (auto place = leaving::place_of(context, leaving, finding))
+            places.push_back(*std::move(place));
+    return places;
 }
 
 }

@@ -1,14 +1,26 @@
 #pragma once
 
 #include "core/context.h"
-#include "domain/records/decks.h"
+#include "core/records/arguments.h"
+#include "domain/leaving/leaving.h"
 
 namespace vellamor::slides
 {
 
-// Searches all that a stored deck shows, and keeps what it finds, so that it can be decided wherever it is
-// reported. Says how much of it is critical and undecided; nothing where no detector is there. Has no place
-// in a transaction.
-std::optional<std::uint32_t> search_for_patients(AppContext& context, const Deck& deck);
+struct DeckSearch {
+    // Nobody can search it.
+    bool is_missing = false;
+    // Of patients' data.
+    std::uint32_t critical_pending = 0;
+    std::uint32_t unread_pictures = 0;
+};
+RECORD(DeckSearch, is_missing, critical_pending, unread_pictures)
+
+// Searches all that leaves with a stored deck, and keeps what it finds, so that it can be decided wherever it
+// is reported. Has no place in a transaction.
+DeckSearch search_for_patients(AppContext& context, const Deck& deck);
+
+// Where each of them stands.
+std::vector<FindingPlace> finding_places(AppContext& context, const IdArg& args);
 
 }

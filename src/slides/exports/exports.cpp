@@ -47,20 +47,25 @@ void require_revision(std::uint32_t stored, std::uint32_t drawn)
 
 PrivacyCheck check_privacy(AppContext& context, const Deck& deck)
 {
-    const auto pending = search_for_patients(context, deck);
-    if (!pending)
+    const DeckSearch search = search_for_patients(context, deck);
+    if (search.is_missing)
         return {false, "El detector local de privacidad no está disponible: el texto de las láminas NO se ha "
                        "analizado. Revísalo a mano."};
-    if (*pending == 0)
+    if (search.critical_pending == 0 && search.unread_pictures > 0)
+        return {false, fmt::format("En el texto de las láminas no hay datos personales críticos pendientes, "
+                                   "pero {} NO se han analizado: revísalas a mano.",
+                                   wording::count(search.unread_pictures, "imagen", "imágenes"))};
+    if (search.critical_pending == 0)
         return {true, "El detector local no encontró datos personales críticos pendientes. No garantiza "
                       "anonimato."};
-    audit::record(context, {.kind = AuditKind::PRIVACY_BLOCKED,
-                            .project_id = deck.project_id,
-                            .subject = subject_of(deck),
-                            .detail = {{"critical_pending", *pending}, {"operation", "slides.export"}}});
-    throw AppError(
-        ErrorCode::PRIVACY_BLOCKED,
-        fmt::format("Hay {} sin revisar en las láminas. No se exporta.", wording::critical_data(*pending)))
+    audit::record(
+        context, {.kind = AuditKind::PRIVACY_BLOCKED,
+                  .project_id = deck.project_id,
+                  .subject = subject_of(deck),
+                  .detail = {{"critical_pending", search.critical_pending}, {"operation", "slides.export"}}});
+    throw AppError(ErrorCode::PRIVACY_BLOCKED,
+                   fmt::format("Hay {} sin revisar en las láminas. No se exporta.",
+                               wording::critical_data(search.critical_pending)))
         .with_recovery(
             "Vuelve a pulsar «Exportar», donde aparecen: corrige el texto o di que no es un dato personal.");
 }

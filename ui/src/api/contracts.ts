@@ -49,6 +49,7 @@ export type AiRequest = {
     untrusted?: UntrustedSection[];
     instruction?: string | null;
     output_schema?: unknown | null;
+    side_fields?: unknown;
     source_ids?: string[];
     max_output_tokens?: number;
     task: AiTask;
@@ -887,6 +888,11 @@ export type ClaimUpdateArgs = {
     patch: ClaimPatch;
 };
 
+export type ClaimsToFind = {
+    count: number;
+    approved: PieceName[];
+};
+
 export type CleanupArgs = {
     project_id?: string | null;
     include_cache?: boolean;
@@ -1304,6 +1310,12 @@ export type DeckSaveArgs = {
     deck: DeckInput;
     snapshot?: boolean;
     summary?: string | null;
+};
+
+export type DeckSearch = {
+    is_missing: boolean;
+    critical_pending: number;
+    unread_pictures: number;
 };
 
 export type DeckSummary = {
@@ -2126,14 +2138,17 @@ export type FigureFit = "CONTAIN" | "COVER";
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
-    | { type: "TRANSCRIPT" } & TranscriptLocation;
+    | { type: "TRANSCRIPT" } & TranscriptLocation
+    | { type: "PICTURE" } & PictureLocation;
 
 export type FindingPlace = {
     finding_id: string;
     part: LeavingPart;
     name: string;
     id: string;
+    slide_id: string | null;
     at_ns: number;
+    is_picture: boolean;
 };
 
 export type FindingResolution = "PENDING" | "DISMISSED_FALSE_POSITIVE" | "REDACTED" | "ACCEPTED_RISK";
@@ -2733,7 +2748,17 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
-export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH";
+export type LeavingLine = {
+    part: LeavingPart;
+    sentences: MarkedSentence[];
+    id: string;
+    deck_id: string | null;
+    slide_number: number;
+    at_ns: number;
+    recorded: TimeRange | null;
+};
+
+export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
 
@@ -2909,6 +2934,11 @@ export type ManualSourceArgs = {
     url?: string | null;
     identifier?: string | null;
     evidence_type?: EvidenceType | null;
+};
+
+export type MarkedSentence = {
+    text: string;
+    is_new: boolean;
 };
 
 export type MarkerArgs = {
@@ -3274,6 +3304,11 @@ export type PickFileArgs = {
     extensions?: string[];
 };
 
+export type PictureLocation = {
+    path: string;
+    rect: NormRect;
+};
+
 export type PieceArg = {
     piece_id: string;
 };
@@ -3317,13 +3352,6 @@ export type PieceFindingResolveArgs = {
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
-export type PieceLine = {
-    part: PieceTextPart;
-    at_ns: number;
-    text: string;
-    recorded: TimeRange | null;
-};
-
 export type PieceName = {
     id: string;
     title: string;
@@ -3350,6 +3378,7 @@ export type PieceReview = {
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
+    is_excluded: boolean;
     last_review_event_id: string | null;
     limitations: string[];
     generated_at: string;
@@ -3362,14 +3391,6 @@ export type PieceReviewInfo = {
     human_approved: boolean;
     draft_reasons: string[];
 };
-
-export type PieceText = {
-    title: string;
-    lines: PieceLine[];
-    companion: string;
-};
-
-export type PieceTextPart = "SPEECH" | "SUBTITLE" | "TITLE" | "CITATION";
 
 export type PieceUpdateArgs = {
     id: string;
@@ -4156,6 +4177,7 @@ export type ReferencesExportResult = {
     text: string;
     count: number;
     missing: string[];
+    undecided: string[];
 };
 
 export type RegionHighlightItem = {
@@ -5684,6 +5706,11 @@ export type WaveformRef = {
     bucket_ms: number;
 };
 
+export type WholeText = {
+    lines: LeavingLine[];
+    gone: string[];
+};
+
 export type Word = {
     text: string;
     start_ns: number;
@@ -5919,6 +5946,7 @@ export type Methods = {
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
     "evidence.dev_endpoints": { args: DevEndpointsArgs; result: boolean };
     "evidence.dev_seed_demo": { args: Record<string, never>; result: DemoSeed };
@@ -5952,6 +5980,7 @@ export type Methods = {
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
+    "evidence.whole_text": { args: PieceArg; result: WholeText };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -6045,6 +6074,7 @@ export type Methods = {
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.companion_text": { args: PieceArg; result: string | null };
     "media.derivatives": { args: SessionArg; result: Derivatives | null };
     "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
@@ -6061,7 +6091,6 @@ export type Methods = {
     "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
-    "media.leaving_text": { args: PieceArg; result: PieceText | null };
     "media.pieces_behind": { args: PiecesBehindArgs; result: PieceBehind[] };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
@@ -6082,6 +6111,7 @@ export type Methods = {
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
     "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
     "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
+    "privacy.question_allow": { args: IdArg; result: null };
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
@@ -6103,7 +6133,7 @@ export type Methods = {
     "slides.deck_link_piece": { args: DeckLinkArgs; result: Deck };
     "slides.deck_restore": { args: DeckRestoreArgs; result: Deck };
     "slides.deck_save": { args: DeckSaveArgs; result: Deck };
-    "slides.deck_search": { args: IdArg; result: boolean };
+    "slides.deck_search": { args: IdArg; result: DeckSearch };
     "slides.decks": { args: DeckListArgs; result: DeckSummary[] };
     "slides.export_begin": { args: ExportBeginArgs; result: ExportBatch };
     "slides.export_clearance": { args: IdArg; result: DeckClearance };
@@ -6111,6 +6141,7 @@ export type Methods = {
     "slides.export_file_commit": { args: UploadCommitArgs; result: DeckExportFile };
     "slides.export_finish": { args: ExportFinishArgs; result: ExportFinishResult };
     "slides.exports": { args: IdArg; result: DeckExportFile[] };
+    "slides.finding_places": { args: IdArg; result: FindingPlace[] };
     "slides.image_begin": { args: ImageUploadBeginArgs; result: UploadTicket };
     "slides.image_commit": { args: UploadCommitArgs; result: DeckImage };
     "slides.images": { args: ProjectIdArg; result: DeckImage[] };

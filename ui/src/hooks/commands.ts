@@ -4,8 +4,9 @@ import type { Action } from "../kit/action";
 import { settleField } from "../kit/focus";
 import { areLettersOn } from "../kit/letters";
 import { isCovered } from "../kit/overlays";
+import { isLent, isReachedByKeys } from "../kit/presses";
 
-export type Command = Pick<Action, "label" | "icon" | "keys" | "danger"> & {
+export type Command = Pick<Action, "label" | "icon" | "keys" | "danger" | "decides"> & {
     // Is heard even while the user writes in a field, or in one that stands in what this selects.
     whileTyping?: boolean | string;
     // Goes on for as long as the key is held.
@@ -70,10 +71,11 @@ export function isTyping() {
     return element.matches("input:not([type=checkbox], [type=radio], [type=range], [type=button])");
 }
 
-// A control that was reached with the keyboard keeps the keys that work it.
+// A control that was reached with the keyboard keeps the keys that work it. One that has got the focus only since what had
+// it went leaves the space bar to whoever plays or reads with it.
 function belongsToControl(keys: string) {
     const element = document.activeElement;
-    if (!element?.matches(":focus-visible")) return false;
+    if (!element || !isReachedByKeys(element) || (keys === "Espacio" && isLent(element))) return false;
     if (["Espacio", "Intro"].includes(keys))
         return element.matches("button, a, summary, input, [role=option], [role=row]");
     if (element.matches("[role=grid] *")) return true;

@@ -30,6 +30,15 @@ test("what waits for one thing leaves what waits for another", () => {
     expect(shown()).toEqual(["info: Esperando"]);
 });
 
+test("what failed is told once, until it succeeds", () => {
+    notify.error(new RpcError({ code: "NETWORK", message: "Sin red" } as never), { about: "prueba" });
+    notify.error(new RpcError({ code: "INTERNAL", message: "Clave" } as never), { about: "prueba" });
+    notify.error(new RpcError({ code: "INTERNAL", message: "Otra" } as never), { about: "guion" });
+    expect(shown()).toEqual(["warn: Clave", "warn: Otra"]);
+    notify.over("prueba");
+    expect(shown()).toEqual(["warn: Otra"]);
+});
+
 test("none goes while somebody reads", () => {
     notify.ok("Hecho");
     holdNotices("breves", true);

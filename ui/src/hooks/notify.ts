@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { RpcError } from "../api/rpc";
 import type { NoticeTone } from "../kit/Notice";
+import { overlayRoot } from "../kit/overlays";
 
 type NoticeAction = { label: string; run: () => void };
 
@@ -14,7 +15,19 @@ export type NoticeItem = {
     stays: boolean;
     // Another one may say the same of something else.
     isOwn?: boolean;
+    // What it tells of was begun there, and matters nowhere else.
+    where?: Where;
 };
+
+// The address of the page, and the dialog that is open, or the page.
+type Where = { place: string; root: HTMLElement };
+
+export const currentPlace = () => window.location.pathname + window.location.search;
+
+// Whoever has closed the dialog finds it in the view. Other dialogs and views ask about something else.
+export const isSeenIn = ({ where }: NoticeItem, place: string, root: HTMLElement) =>
+    !where ||
+    (where.place === place && (where.root === root || (root === document.body && !where.root.isConnected)));
 
 const MOST_PASSING = 3;
 const LONGEST_SILENCE = 1_000;
@@ -67,7 +80,16 @@ const show = (tone: NoticeTone) => (title: string, body?: string, action?: Notic
 
 const blockingCodes = ["PRIVACY_BLOCKED", "EGRESS_BLOCKED", "REVIEW_REQUIRED"];
 
-type ErrorOptions = { title?: string; action?: NoticeAction };
+type ErrorOptions = {
+    title?: string;
+    action?: NoticeAction;
+    // Where it was begun. Whoever is elsewhere by now is told wherever he is.
+    place?: string;
+    // What has failed. It is told once, until over() says that it went well.
+    about?: string;
+};
+
+const failures = new Map<string, () => void>();
 
 export const notify = {
     info: show("info"),
@@ -88,7 +110,7 @@ export const notify = {
     },
 
     // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
-    error(failure: unknown, { title, action }: ErrorOptions = {}) {
+    error(failure: unknown, { title, action, place, about }: ErrorOptions = {}) {
         // What the browser says of its own failures is no text for the user.
         const known = failure instanceof RpcError ? failure : null;
         if (known?.code === "CANCELLED") return () => {};
@@ -100,7 +122,25 @@ export const notify = {
         const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
         const body = [title && known?.message, known?.recovery].filter(Boolean).join(" ") || undefined;
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
-        const id = notify[tone](heading, body, action ?? mend ?? undefined);
-        return () => dismissNotice(id);
+        const isThere = place !== undefined && place === currentPlace();
+        const id = push({
+            tone,
+            title: heading,
+            body,
+            action: action ?? mend ?? undefined,
+            stays: true,
+            where: isThere ? { place, root: overlayRoot() } : undefined,
+        });
+        const takeBack = () => dismissNotice(id);
+        if (about) {
+            notify.over(about);
+            failures.set(about, takeBack);
+        }
+        return takeBack;
+    },
+
+    over(about: string) {
+        failures.get(about)?.();
+        failures.delete(about);
     },
 };

@@ -132,13 +132,36 @@ test("an editor with a text of its own is asked for it once, and hears what came
     expect(put).toHaveBeenCalledTimes(1);
     expect(backend.stored).toEqual({ title: "Sal y agua", body: "Escrito", version: 2 });
     await done(document.refresh());
-    expect(taken).not.toHaveBeenCalled();
+    // But for its stamp, the answer to a save is nothing new.
+    expect(taken.mock.calls.filter(([before, now]) => before.body !== now.body)).toEqual([]);
+    taken.mockClear();
 
     // Two change it at once: each keeps what only he has changed.
     document.write((text) => ({ ...text, body: "Escrito dos veces" }));
     backend.stored = { ...backend.stored, title: "De otro", version: 3 };
     await done(document.refresh());
     expect(taken.mock.calls[0][1]).toEqual({ title: "De otro", body: "Escrito dos veces", version: 3 });
+});
+
+test("the answer to a save may bring what another window has stored, and leaves what was typed meanwhile", async () => {
+    const { backend, document } = await open();
+    backend.delay = 100;
+    const taken = vi.fn();
+    document.source.onTaken = taken;
+    document.source.save = async (text) => {
+        await new Promise((resume) => setTimeout(resume, backend.delay));
+        return { ...text, title: "De otro", version: 2 };
+    };
+    document.write((text) => ({ ...text, body: "Un" }));
+    const saving = document.flush();
+    await vi.advanceTimersByTimeAsync(50);
+    document.write((text) => ({ ...text, body: "Uno" }));
+    await vi.advanceTimersByTimeAsync(50);
+    expect(taken).toHaveBeenCalledWith(
+        { title: "Sal", body: "Uno", version: 1 },
+        { title: "De otro", body: "Uno", version: 2 },
+    );
+    await done(saving);
 });
 
 test("a method that changes the stored record comes after all that was typed, and is one step", async () => {

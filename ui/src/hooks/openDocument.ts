@@ -34,7 +34,7 @@ export type Source<Value> = {
     // here counts, so the other text must be kept before it is replaced.
     onLost?: () => Promise<unknown>;
     // Puts together what was changed here and elsewhere, where that can be done better than field by field.
-    join?: (before: Value, mine: Value, theirs: Value) => Value;
+    join?: (before: Value, mine: Value, theirs: Value, onLost?: (text: string) => void) => Value;
     // Fields that only the backend sets, such as a revision. Where they are named, nothing else is taken from the
     // answer to a save, and undo leaves them as they are.
     stamps?: (keyof Value)[];
@@ -267,10 +267,10 @@ export class OpenDocument<Value> {
         this.settle();
         const before = this.value;
         const lost: string[] = [];
-        const join =
-            this.source.join ??
-            ((old: Value, mine: Value, theirs: Value) => merge(old, mine, theirs, (text) => lost.push(text)));
-        const merged = before === undefined ? stored : join(this.#stored as Value, before, stored);
+        const merged =
+            before === undefined
+                ? stored
+                : this.#join(this.#stored as Value, before, stored, (text) => lost.push(text));
         if (lost.length > 0) {
             this.#unkept++;
             // The next save waits for it, and tries again if it fails.
@@ -281,6 +281,10 @@ export class OpenDocument<Value> {
         this.#tellTaken(before);
         if (this.value === merged) this.#tell();
         else this.#set(this.value, this.#lastLabel);
+    }
+
+    #join(old: Value, mine: Value, theirs: Value, onLost?: (text: string) => void) {
+        return (this.source.join ?? merge)(old, mine, theirs, onLost);
     }
 
     #tellTaken(before: Value | undefined) {
@@ -345,8 +349,12 @@ export class OpenDocument<Value> {
         const reply = await this.source.save(sent, this.#lastLabel, this.#stored as Value);
         const stored = this.source.isStored?.(reply) ? reply : sent;
         const known = this.source.stamps ? this.#stamped(sent, stored) : stored;
-        this.value = merge(sent, this.value as Value, known);
+        // The answer may bring what another window has stored meanwhile. What was typed since then stays.
+        this.settle();
+        const before = this.value as Value;
+        this.value = this.#join(sent, before, known);
         this.#stored = known;
+        this.#tellTaken(before);
     }
 
     #keepLost() {

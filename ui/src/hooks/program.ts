@@ -1,9 +1,10 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import type { AppEvent, Bootstrap, IncidentRecorded, Job, SessionState } from "../api/contracts";
+import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
 import { recoveryOf } from "../api/rpc";
 import { isActive } from "./jobs";
-import { dismissNotice, notify } from "./notify";
+import { notify } from "./notify";
+import { followTakes } from "./takeWarnings";
 
 export type ShellState = {
     boot: Bootstrap | null;
@@ -66,19 +67,11 @@ export function guardRecording() {
     });
 }
 
-const toldIncidents = new Map<string, number>();
-
-// What becomes of it later takes the place of what was told first.
-function tellIncident({ session_id: session, incident }: IncidentRecorded) {
-    const name = `${session} ${incident.wallclock} ${incident.message}`;
-    const before = toldIncidents.get(name);
-    if (before !== undefined) dismissNotice(before);
-    toldIncidents.set(name, notify.warn(incident.message, incident.outcome));
-}
-
 const liveStates: SessionState[] = ["PREFLIGHT", "READY", "RECORDING", "PAUSED", "FINALIZING"];
 
-export function applyEvent({ type, payload }: AppEvent) {
+export function applyEvent(event: AppEvent) {
+    followTakes(event);
+    const { type, payload } = event;
     switch (type) {
         case "JOB_UPDATED":
             return learnJobs([payload]);
@@ -88,8 +81,8 @@ export function applyEvent({ type, payload }: AppEvent) {
                 recording: liveStates.includes(state) ? { sessionId, state } : null,
             });
         }
-        case "CAPTURE_INCIDENT":
-            return tellIncident(payload);
+        case "NOTICE":
+            return void notify[payload.level === "info" ? "info" : "warn"](payload.message);
         case "CONNECTIVITY_CHANGED":
             return shellStore.setState({ offlineMode: !payload.online });
     }

@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import { type RpcError, toRpcError } from "../api/rpc";
-import { notify } from "./notify";
+import { currentPlace, notify } from "./notify";
 
 // When something was last typed, by the address of the page.
 const typed = new Map<string, number>();
-const currentPlace = () => window.location.pathname + window.location.search;
 globalThis.window?.addEventListener("input", () => typed.set(currentPlace(), performance.now()), true);
 
 type Options = {
@@ -75,6 +74,7 @@ export function useAction<Args extends unknown[]>(
             const takeBackLast = takeBack.current;
             takeBack.current = notify.error(known, {
                 action: known.retryable ? { label: "Reintentar", run: tryAgain } : undefined,
+                place,
             });
             // Whoever tried again has no use for it, and it would do the same once more.
             takeBackLast();

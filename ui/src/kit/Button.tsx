@@ -20,7 +20,16 @@ export function buttonClass({ variant = "secondary", size = "md" }: Look = {}) {
     );
 }
 
-type ButtonProps = ComponentProps<"button"> & Look & { icon?: IconName; busy?: boolean };
+type ButtonProps = ComponentProps<"button"> &
+    Look & {
+        icon?: IconName;
+        busy?: boolean;
+        // Gives something up, accepts or signs it: no Enter that was meant for another button presses it.
+        decides?: boolean;
+    };
+
+// For any other element that does what such a button does.
+export const deciding = (decides = true) => ({ "data-decides": decides ? "" : undefined });
 
 // Disabled, it would lose the focus for as long as it works.
 const whileBusy: ComponentProps<"button"> = {
@@ -36,6 +45,7 @@ export function Button({
     size,
     icon,
     busy = false,
+    decides = variant === "danger" || icon === "trash",
     disabled,
     className,
     children,
@@ -44,6 +54,7 @@ export function Button({
     return (
         <button
             type="button"
+            {...deciding(decides)}
             {...rest}
             className={names(buttonClass({ variant, size }), className)}
             disabled={disabled}
@@ -68,6 +79,7 @@ export function IconButton({
     variant = "ghost",
     size,
     busy,
+    decides = variant === "danger" || icon === "trash",
     disabled,
     className,
     ...rest
@@ -75,6 +87,7 @@ export function IconButton({
     return (
         <button
             type="button"
+            {...deciding(decides)}
             {...tooltip(label, shortcut)}
             {...rest}
             className={names(buttonClass({ variant, size }), "vm-btn--icon", className)}
@@ -98,8 +111,8 @@ type ToolButtonProps = Omit<IconButtonProps, "icon" | "label" | "shortcut"> & {
 
 // A button for something that a view can do. It stays pressed while what it stands for is on.
 export function ToolButton({ action, text, ...rest }: ToolButtonProps) {
-    const { label, icon = "circle", keys, disabled, checked, run } = action;
-    const common = { disabled, "aria-pressed": checked, onClick: () => void run(), ...rest };
+    const { label, icon = "circle", keys, disabled, checked, danger, decides = danger, run } = action;
+    const common = { disabled, decides, "aria-pressed": checked, onClick: () => void run(), ...rest };
     if (text)
         return (
             <Button variant="ghost" icon={action.icon} {...tooltip(label, shownKeys(keys))} {...common}>

@@ -14,6 +14,8 @@ type Props = FieldText & {
     // Offered beside the free choice, such as those of the brand.
     swatches?: { value: string; label: string }[];
     disabled?: boolean;
+    // What stands in the field while no colour is chosen, unless it is the theme's that holds.
+    unchosen?: string;
 } & Value;
 
 function read(text: string) {
@@ -51,7 +53,15 @@ function AnyColour({ label, value, onChange, disabled }: AnyProps) {
     );
 }
 
-export function ColorField({ value, onChange, inherited, swatches = [], disabled, ...field }: Props) {
+export function ColorField({
+    value,
+    onChange,
+    inherited,
+    unchosen = inherited && `Del tema (${inherited})`,
+    swatches = [],
+    disabled,
+    ...field
+}: Props) {
     const seen = value ?? inherited ?? "";
     // There may be many of them in one form.
     const choice = typeof field.label === "string" ? `Elegir: ${field.label}` : "Elegir un color";
@@ -62,7 +72,7 @@ export function ColorField({ value, onChange, inherited, swatches = [], disabled
             disabled={disabled}
             value={value ?? ""}
             onChange={change}
-            placeholder={inherited && `Del tema (${inherited})`}
+            placeholder={unchosen}
             complaint="Escribe un color, como #f4c542."
             format={(colour) => colour}
             parse={(text) => (inherited && !text ? "" : read(text))}

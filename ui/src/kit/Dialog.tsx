@@ -3,29 +3,10 @@ import { createPortal } from "react-dom";
 import { Button, IconButton } from "./Button";
 import { names } from "./names";
 import { pushDialog } from "./overlays";
+import { last, spareSecondEnter } from "./presses";
 import "./dialog.css";
 
-// A button that is disabled while it works has lost the focus before its dialog opens.
-let lastFocused: EventTarget | null = null;
-globalThis.document?.addEventListener("focusin", ({ target }) => {
-    lastFocused = target;
-});
-
-let lastKey = "";
-globalThis.document?.addEventListener("keydown", ({ key }) => (lastKey = key), { capture: true });
-
 const CONTROLS = "a, button, input, select, textarea, [tabindex]";
-
-// Whoever has sent a dialog with Enter, and pressed it twice, doesn't want it anew.
-const SECOND_ENTER = 400;
-
-function spareSecondEnter(opener: Element | null) {
-    if (lastKey !== "Enter" || !opener?.matches("button, a")) return;
-    const listening = new AbortController();
-    const stop = (event: Event) => (event as KeyboardEvent).key === "Enter" && event.preventDefault();
-    opener.addEventListener("keydown", stop, { signal: listening.signal });
-    setTimeout(() => listening.abort(), SECOND_ENTER);
-}
 
 type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose: () => void };
 
@@ -33,7 +14,8 @@ type ModalProps = Omit<ComponentProps<"dialog">, "onClose" | "open"> & { onClose
 // whose styles, such as those for the buttons of a card, mean nothing to it.
 export function Modal({ onClose, children, ...rest }: ModalProps) {
     const dialog = useRef<HTMLDialogElement>(null);
-    const opener = useRef(lastFocused);
+    // A button that is disabled while it works has lost the focus before its dialog opens.
+    const opener = useRef(last.focused);
     useLayoutEffect(() => {
         const element = dialog.current;
         if (!element) return;

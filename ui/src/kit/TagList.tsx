@@ -12,19 +12,26 @@ type Props = {
     onChange: (items: string[]) => void;
     placeholder?: string;
     disabled?: boolean;
+    // Where several can be written at once, such as parted with commas.
+    read?: (text: string) => string[];
 };
+
+const asOne = (text: string) => [text];
 
 const isSame = (one: string, other: string) => one.toLocaleLowerCase("es") === other.toLocaleLowerCase("es");
 
 // A list of short texts that the user writes one by one.
-export function TagList({ label, hint, items, onChange, placeholder, disabled }: Props) {
+export function TagList({ label, hint, items, onChange, placeholder, disabled, read = asOne }: Props) {
     const [text, setText] = useState("");
     const field = useRef<HTMLInputElement>(null);
     const item = text.trim();
 
     function take(texts: string[]) {
         const next = [...items];
-        for (const text of texts.map((one) => one.trim()).filter(Boolean))
+        for (const text of texts
+            .flatMap(read)
+            .map((one) => one.trim())
+            .filter(Boolean))
             if (!next.some((known) => isSame(known, text))) next.push(text);
         if (next.length > items.length) onChange(next);
     }

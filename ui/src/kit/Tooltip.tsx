@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { Keys } from "./Key";
 import { place } from "./place";
+import { isReachedByKeys } from "./presses";
 import "./tooltip.css";
 
 const DELAY = 400;
@@ -80,7 +81,7 @@ export function TooltipLayer() {
         function onFocusIn(event: Event) {
             const next = anchorOf(event);
             close();
-            if (next?.matches(":focus-visible")) open(next);
+            if (next && isReachedByKeys(next)) open(next);
         }
 
         const listening = new AbortController();

@@ -10,6 +10,8 @@ export type Action = {
     disabled?: boolean;
     // Deletes something, or can't be taken back.
     danger?: boolean;
+    // Gives something up, accepts or signs it. Nobody should do that with an Enter that was meant for another button.
+    decides?: boolean;
     // For what is on or off.
     checked?: boolean;
 };

@@ -1,4 +1,5 @@
 import { renew } from "./freshNames";
+import { isReachedByKeys, markLent } from "./presses";
 
 // As a ref, gives the focus to what appears because the user asked for it.
 export function takeFocus(element: HTMLElement | null) {
@@ -8,7 +9,8 @@ export function takeFocus(element: HTMLElement | null) {
 // As a ref, for the field that is all there is to a tab: whoever clicks on that can write. Whoever walks through the
 // tabs by keyboard stays among them.
 export function awaitWriter(element: HTMLElement | null) {
-    if (!document.activeElement?.matches(":focus-visible")) element?.focus();
+    const focused = document.activeElement;
+    if (!focused || !isReachedByKeys(focused)) element?.focus();
 }
 
 // What has the focus only until something better appears, which may take a while on a busy computer.
@@ -17,10 +19,28 @@ let makeshift: Element | null = null;
 export function lendFocus(element: HTMLElement | undefined) {
     element?.focus();
     makeshift = element ?? null;
+    if (element) markLent(element);
 }
+
+// Whoever leaves a field for the next one has the focus nowhere for a moment. What was typed counts just then, and what
+// it changes is drawn.
+let isOnItsWay = false;
+globalThis.document?.addEventListener(
+    "focusout",
+    ({ relatedTarget }) => (isOnItsWay = relatedTarget !== null),
+    {
+        capture: true,
+    },
+);
+globalThis.document?.addEventListener("focusin", () => (isOnItsWay = false), { capture: true });
 
 // Gives it the focus unless something has it. What had it may have gone; then the page has it, or what this stands in.
 export function catchFocus(element: HTMLElement | null | undefined) {
+    if (isOnItsWay) {
+        isOnItsWay = false;
+        setTimeout(catchFocus, 0, element);
+        return;
+    }
     const focused = document.activeElement;
     if (element && (focused?.contains(element) || focused === makeshift)) element.focus();
 }

@@ -1,11 +1,9 @@
 import { lendFocus } from "./focus";
 import { keepInSight } from "./keepInSight";
+import { DOUBLE_PRESS, isDeciding, last as press } from "./presses";
 
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
 type Stop = { at: HTMLElement; around: HTMLElement[]; others: HTMLElement[] };
-
-// Nobody who presses Enter twice should find another button below it.
-const PAUSE = 300;
 
 const CONTROLS = "a[href], button, input, select, textarea, summary, [tabindex]";
 
@@ -26,23 +24,15 @@ const isUsable = (element: HTMLElement) =>
     !element.matches(":disabled, [role=separator]") &&
     element.checkVisibility({ visibilityProperty: true });
 
-// Whoever presses Enter once more, since he saw nothing change, must not give something up or sign it with that.
-const DECIDES =
-    /^(Aceptar|Aprobar|Archivar|Autorizar|Borrar|Confirmar|Descartar|Deshacer|Desvincular|Detener|Eliminar|Enviar|Excluir|Mover a la papelera|Olvidar|Quitar|Rechazar|Rehacer|Restablecer|Revocar|Vaciar)/;
-
-const isHarmless = (element: HTMLElement) =>
-    !DECIDES.test((element.ariaLabel || element.textContent || "").trim());
-
+// Whoever presses Enter once more, since he saw nothing change, must not give something up or sign it with that: what
+// decides is left out.
+//
 // What has taken its place, or else what stands next to it in the closest surroundings that are left.
 function wayOn({ at, around, others }: Stop) {
     const [parent] = around;
     if (!at.isConnected && parent?.isConnected) {
         const next = [...parent.querySelectorAll<HTMLElement>(CONTROLS)].find(
-            (element) =>
-                !others.includes(element) &&
-                isUsable(element) &&
-                isHarmless(element) &&
-                !element.matches(".vm-btn--danger"),
+            (element) => !others.includes(element) && isUsable(element) && !isDeciding(element),
         );
         if (next) return next;
     }
@@ -50,7 +40,7 @@ function wayOn({ at, around, others }: Stop) {
     // Whoever was in a list goes on beside it, and whoever comes to one begins where Tab would.
     const isInList = at.dataset.stop !== undefined;
     const nearest = [...others.slice(index + 1), ...others.slice(0, index).reverse()].filter(
-        (element) => isUsable(element) && isHarmless(element) && (isInList || element.tabIndex >= 0),
+        (element) => isUsable(element) && !isDeciding(element) && (isInList || element.tabIndex >= 0),
     );
     const left = around.filter(({ isConnected }) => isConnected);
     // From one that is disabled, Tab leads to the next.
@@ -68,7 +58,7 @@ export function keepFocus() {
     let stops: Stop[] = [];
     // Kept from the first control that is pressed with a key until the mouse is used again. An editor's shortcuts go well
     // with the mouse, and then need the focus nowhere.
-    let lastKey: number | undefined;
+    let isByKeys = false;
     // Was disabled while it had the focus, most often because it works.
     let interrupted: HTMLElement | undefined;
     let isPlanned = false;
@@ -86,27 +76,28 @@ export function keepFocus() {
     }
     function goOn() {
         const [last] = stops;
-        if (!last || lastKey === undefined) return;
+        if (!last || !isByKeys) return;
         if (last.at.isConnected && last.at.ariaBusy) return;
         if (last.at.isConnected && !last.at.matches(":disabled")) {
             // Otherwise it was left on purpose.
             if (last.at === interrupted) last.at.focus({ preventScroll: true });
             return;
         }
-        const rest = lastKey + PAUSE - performance.now();
+        // Nobody who presses Enter twice should find another button below it.
+        const rest = press.key.at + DOUBLE_PRESS - performance.now();
         if (rest > 0) plan(rest);
         else lendFocus(stops.map(wayOn).find(Boolean));
     }
     function onKeyDown({ key }: KeyboardEvent) {
         isTabbing = key === "Tab";
         lendFocus(undefined);
-        if (lastKey !== undefined || ["Enter", " "].includes(key)) lastKey = performance.now();
+        isByKeys ||= ["Enter", " "].includes(key);
     }
     function remember({ target }: FocusEvent) {
         interrupted = undefined;
         // The program's window shows no more of a field than where the cursor stands.
         const element = target as HTMLElement;
-        if ((isTabbing || lastKey !== undefined) && element.matches("input, textarea"))
+        if ((isTabbing || isByKeys) && element.matches("input, textarea"))
             element.scrollIntoView({ block: "nearest", inline: "nearest" });
         sight.hold(element);
         const stop = stopAt(element);
@@ -119,7 +110,7 @@ export function keepFocus() {
     window.addEventListener(
         "pointerdown",
         () => {
-            lastKey = undefined;
+            isByKeys = false;
             isTabbing = false;
         },
         listen,
@@ -128,7 +119,7 @@ export function keepFocus() {
     new MutationObserver(() => {
         const last = stops[0]?.at;
         if (last?.matches(":disabled")) interrupted = last;
-        plan(PAUSE);
+        plan(DOUBLE_PRESS);
     }).observe(document.body, {
         subtree: true,
         childList: true,

@@ -1,3 +1,5 @@
+import { isReachedByKeys } from "./presses";
+
 const SCROLLING = /^(Page|Arrow|Home|End)/;
 
 function scrolledAround(element: HTMLElement) {
@@ -39,7 +41,7 @@ export function keepInSight() {
             });
         },
         show() {
-            if (!held?.matches(":focus-visible")) return;
+            if (!held || !isReachedByKeys(held)) return;
             if (!isSeen(held)) {
                 if (scrollOf(held) !== scrolled) return letGo();
                 held.scrollIntoView({ block: "nearest" });

@@ -25,6 +25,8 @@ export function closeOneByOne() {
     window.addEventListener("keydown", onKeyDown, { capture: true });
 }
 
+export const overlayRoot = () => useDialogs.getState().at(-1) ?? document.body;
+
 export function useOverlayRoot() {
     return useDialogs((open) => open.at(-1)) ?? document.body;
 }

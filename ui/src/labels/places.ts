@@ -107,8 +107,11 @@ const parts = [
 
 const wordsOf = (text: string) => plainText(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 
+// That many letters from within a word lead to few others.
+const ENOUGH = 4;
+
 // Where somebody may want to go who types that: any beginnings of words, in any order. What is called so comes before
-// what only has to do with it. Without a word, all sections.
+// what only has to do with it, and last what has it within its name. Without a word, all sections.
 export function findPlaces(query: string): Place[] {
     const wanted = wordsOf(query);
     if (wanted.length === 0) return query.trim() ? [] : sections;
@@ -116,9 +119,14 @@ export function findPlaces(query: string): Place[] {
         const words = wordsOf(text);
         return wanted.every((beginning) => words.some((word) => word.startsWith(beginning)));
     };
-    const found = [
+    const isWithin = (text: string) =>
+        wanted.every((part) => part.length >= ENOUGH && plainText(text).includes(part));
+    const rankOf = ({ label, words }: { label: string; words: string }) =>
+        [isIn(label), isIn(`${label} ${words}`), isWithin(label)].indexOf(true);
+    return [
         ...sections.map((section) => ({ ...section, words: `${section.hint} ${section.words ?? ""}` })),
         ...parts,
-    ].filter(({ label, words }) => isIn(`${label} ${words}`));
-    return [...found.filter(({ label }) => isIn(label)), ...found.filter(({ label }) => !isIn(label))];
+    ]
+        .filter((place) => rankOf(place) >= 0)
+        .sort((one, other) => rankOf(one) - rankOf(other));
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { dismissNotice, holdNotices, type NoticeItem, useNotices } from "../hooks/notify";
+import { useLocation } from "react-router";
+import { dismissNotice, holdNotices, isSeenIn, type NoticeItem, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
@@ -103,8 +104,10 @@ function List({ label, className, items }: { label: string; className: string; i
 // Those that pass stand where nothing else is, in the top bar. Those that stay make themselves room below the view, or at
 // the end of the dialog that is open.
 export function Notices() {
-    const items = useNotices((state) => state.items);
+    const { pathname, search } = useLocation();
     const root = useOverlayRoot();
+    const all = useNotices((state) => state.items);
+    const items = all.filter((item) => isSeenIn(item, pathname + search, root));
     // There is room for a few. What has just been told is among them.
     const staying = items.filter(({ stays }) => stays).reverse();
     const lasting = <List label="Avisos" className="vm-notices" items={staying} />;

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import type { AiRequestPreview, ConsentScope } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { type OpenAiRequest, scanPending, useOpenAiRequest } from "../../hooks/aiConsent";
@@ -8,10 +8,12 @@ import { Button } from "../../kit/Button";
 import { Dialog, firstFocus } from "../../kit/Dialog";
 import { count } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
+import { say } from "../../kit/say";
 import { Checkbox } from "../../kit/Toggle";
 import { aiTiers } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
 import { FindingsPanel } from "../privacy/FindingsPanel";
+import { isPending, useFindings } from "../privacy/findings";
 import { Payload } from "./Payload";
 import { useProviders } from "./providers";
 import "./ai-consent.css";
@@ -48,6 +50,8 @@ function Facts({ preview }: { preview: AiRequestPreview }) {
     );
 }
 
+const NOT_YET = "Todavía no se puede enviar";
+
 function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
     const { token } = pending;
     const subject = { subject_type: "ai_request", subject_id: token };
@@ -60,6 +64,7 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
     const receiver = useReceiver(preview);
     const [always, setAlways] = useState(false);
     const decline = useRef<HTMLButtonElement>(null);
+    const reasonsId = useId();
 
     // What the user has declined meanwhile can't fail any more.
     async function unlessDeclined(work: Promise<unknown>) {
@@ -88,8 +93,22 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
         ),
     );
 
+    // Its title and the text below it are read first; why it can't go yet comes much later, or not at all.
+    const reasons = preview.sendable ? "" : preview.block_reasons.join(" ");
+    useEffect(() => {
+        if (reasons) say(`${NOT_YET}. ${reasons}`);
+    }, [reasons]);
+
     const canAct = !current.error && !allow.busy && !override.busy && !mask.busy;
     const hasPatientData = !preview.sendable && preview.critical_findings_pending > 0;
+    const { data: findings = [] } = useFindings(subject);
+    // What is only marked stands in nobody's way, and can be hidden all the same.
+    const canHide = findings.some((finding) => isPending(finding) && finding.severity !== "LOW");
+    const hide = (
+        <Button size="sm" busy={mask.busy} disabled={!canAct} onClick={mask.run}>
+            Ocultar datos personales
+        </Button>
+    );
     return (
         <Dialog
             open
@@ -110,9 +129,11 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
                         No enviar
                     </Button>
                     <Button
+                        decides
                         variant="primary"
                         busy={allow.busy}
                         disabled={!preview.sendable || !canAct}
+                        aria-describedby={reasons ? reasonsId : undefined}
                         onClick={allow.run}
                     >
                         Autorizar y enviar
@@ -130,19 +151,18 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
                     {!preview.sendable && (
                         <Notice
                             tone="warn"
-                            title="Todavía no se puede enviar"
-                            body={preview.block_reasons.map((reason) => <span key={reason}>{reason}</span>)}
+                            title={NOT_YET}
+                            body={
+                                <span id={reasonsId}>
+                                    {preview.block_reasons.map((reason) => (
+                                        <span key={reason}>{reason}</span>
+                                    ))}
+                                </span>
+                            }
                             action={
                                 hasPatientData && (
                                     <>
-                                        <Button
-                                            size="sm"
-                                            busy={mask.busy}
-                                            disabled={!canAct}
-                                            onClick={mask.run}
-                                        >
-                                            Ocultar datos personales
-                                        </Button>
+                                        {hide}
                                         <Button
                                             size="sm"
                                             variant="danger"
@@ -157,6 +177,7 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
                             }
                         />
                     )}
+                    {canHide && !hasPatientData && <div>{hide}</div>}
                     <FindingsPanel {...subject} isExplained />
                 </div>
             </div>

@@ -71,6 +71,7 @@ export function AreaCard({ view, isNew, refetch, onEdit, onDelete }: Props) {
                         {edit}
                     </Button>
                     <Button
+                        decides
                         size="sm"
                         variant="ghost"
                         aria-label={`Eliminar «${area.label}»`}

@@ -11,7 +11,9 @@ import { FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input, TextArea } from "../../kit/Field";
 import { replaceTexts } from "../../kit/fieldSteps";
 import { count, formatDate } from "../../kit/format";
+import { say } from "../../kit/say";
 import { Checkbox, Switch } from "../../kit/Toggle";
+import { providerOutcomes } from "../../labels/areas";
 import { keywordFault, readKeywords } from "./keywords";
 import { LookupResult } from "./LookupResult";
 
@@ -28,6 +30,13 @@ const fieldsOf = ({ area }: AreaView): Fields => ({
     keywords: area.keywords.join(", "),
     include_guidelines: area.include_guidelines,
 });
+
+// What is read aloud of an answer that may be long.
+function toldOf({ outcome, message, groups }: AreaLookupResult) {
+    if (outcome !== "OK") return `${providerOutcomes[outcome]}: no se ha podido consultar la NLM. ${message}`;
+    const found = groups.reduce((sum, { descriptors }) => sum + descriptors.length, 0);
+    return found > 0 ? count(found, "descriptor", "descriptores") : "Sin descriptores nuevos";
+}
 
 const singleBlanks = (text: string) => text.trim().replace(/\s+/g, " ");
 
@@ -67,6 +76,7 @@ function ChosenNow({ headings, onRemove }: ChosenProps) {
             )}
             {headings.map((heading) => (
                 <Button
+                    decides
                     key={heading.id}
                     size="sm"
                     icon="x"
@@ -125,14 +135,14 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
         await form.save();
         close();
     });
-    const lookUp = useAction(async (wanted: string, typed: string) =>
-        setLookup(
-            await rpc("library.area_lookup", {
-                label: wanted,
-                search_term: singleBlanks(typed) || undefined,
-            }),
-        ),
-    );
+    const lookUp = useAction(async (wanted: string, typed: string) => {
+        const found = await rpc("library.area_lookup", {
+            label: wanted,
+            search_term: singleBlanks(typed) || undefined,
+        });
+        setLookup(found);
+        say(toldOf(found));
+    });
 
     // A suggestion goes with the choice, and the focus with it.
     const results = useRef<HTMLDivElement>(null);

@@ -99,10 +99,10 @@ function Proposal({ provider, proposal, busy, onAccept, onDiscard }: ProposalPro
             }
             action={
                 <>
-                    <Button size="sm" variant="primary" busy={busy} onClick={onAccept}>
+                    <Button decides size="sm" variant="primary" busy={busy} onClick={onAccept}>
                         Aceptar propuesta
                     </Button>
-                    <Button size="sm" onClick={onDiscard}>
+                    <Button decides size="sm" onClick={onDiscard}>
                         Descartar
                     </Button>
                 </>
@@ -228,12 +228,23 @@ function QueryEditor({ view, refetch }: EditorProps) {
                         Probar consulta
                     </Button>
                     {isChanged && (
-                        <Button variant="ghost" disabled={isBusy} onClick={() => replaceTexts(form.discard)}>
+                        <Button
+                            decides
+                            variant="ghost"
+                            disabled={isBusy}
+                            onClick={() => replaceTexts(form.discard)}
+                        >
                             Descartar cambios
                         </Button>
                     )}
                     {!view.matches_rules && (
-                        <Button variant="ghost" disabled={isBusy} busy={reset.busy} onClick={reset.run}>
+                        <Button
+                            decides
+                            variant="ghost"
+                            disabled={isBusy}
+                            busy={reset.busy}
+                            onClick={reset.run}
+                        >
                             Restablecer a reglas
                         </Button>
                     )}
@@ -252,15 +263,17 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     )}
                 </div>
             </div>
-            {proposal && (
-                <Proposal
-                    provider={assistant}
-                    proposal={proposal}
-                    busy={accept.busy}
-                    onAccept={() => accept.run(proposal.query)}
-                    onDiscard={() => setProposal(null)}
-                />
-            )}
+            <div ref={propose.answers}>
+                {proposal && (
+                    <Proposal
+                        provider={assistant}
+                        proposal={proposal}
+                        busy={accept.busy}
+                        onAccept={() => accept.run(proposal.query)}
+                        onDiscard={() => setProposal(null)}
+                    />
+                )}
+            </div>
         </div>
     );
 }

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { Claim, TimeRange } from "../../api/contracts";
+import type { Claim, ClaimsToFind, TimeRange } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
@@ -14,6 +14,7 @@ import { tooltip } from "../../kit/Tooltip";
 import { AddClaim } from "./AddClaim";
 import { ChooseSources } from "./ChooseSources";
 import { type ClaimScope, isConfirmed, useClaims } from "./claims";
+import { EndsApprovals } from "./EndsApprovals";
 import { Entry, type Moment } from "./Entry";
 import { Excluded } from "./Excluded";
 import { useProposals } from "./proposals";
@@ -41,11 +42,19 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
     const wanted = useRef<string>(null);
     const needsSomething = (claim: Claim) => !isConfirmed(claim) || proposals.of(claim).length > 0;
 
+    // Nobody ends an approval by a click that only looks for something.
+    const [toFind, setToFind] = useState<ClaimsToFind | null>(null);
+    const lookFirst = useAction(async () => {
+        const found = await rpc("evidence.claims_to_find", scope);
+        if (found.approved.length > 0) setToFind(found);
+        else await detect.run();
+    });
     const detect = useAction(async () => {
         const known = new Set(claims.list.data?.map(({ id }) => id));
         const found = await rpc("evidence.claims_extract", scope);
         claims.replaceAll(found);
         setIsSearched(true);
+        setToFind(null);
         const added = found.filter(({ id }) => !known.has(id)).length;
         notify.info(
             added > 0 ? count(added, "afirmación nueva", "afirmaciones nuevas") : "Ninguna afirmación nueva",
@@ -67,7 +76,7 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
     }
 
     const detection = (variant?: "primary") => (
-        <Button variant={variant} icon="search" busy={detect.busy} onClick={detect.run}>
+        <Button variant={variant} icon="search" busy={lookFirst.busy || detect.busy} onClick={lookFirst.run}>
             Detectar afirmaciones
         </Button>
     );
@@ -166,6 +175,12 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
                     )
                 }
             </Loaded>
+            <EndsApprovals
+                found={toFind}
+                busy={detect.busy}
+                onConfirm={detect.run}
+                onClose={() => setToFind(null)}
+            />
             <Excluded scope={scope} onIncluded={claims.replaceAll} />
             {dialog === "add" && (
                 <AddClaim

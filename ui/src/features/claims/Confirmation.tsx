@@ -65,6 +65,7 @@ export function Confirmation({ claim, onChange, onConfirmed, children }: Props) 
             )}
             <div className="vm-row">
                 <Button
+                    decides
                     type="submit"
                     variant={isDone ? "secondary" : "primary"}
                     busy={save.busy}

@@ -71,7 +71,7 @@ function Linked({ link, onEdit, onRemove, isBusy }: LinkedProps) {
                         <Link to={addresses.source(id)}>Ver ficha</Link>
                     </>
                 )}
-                <Button size="sm" aria-label={`Quitar ${title}`} busy={isBusy} onClick={onRemove}>
+                <Button decides size="sm" aria-label={`Quitar ${title}`} busy={isBusy} onClick={onRemove}>
                     Quitar
                 </Button>
             </div>

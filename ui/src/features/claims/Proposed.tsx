@@ -44,6 +44,7 @@ function Proposal({ claim, proposal, onAccept, onDiscard }: ProposalProps) {
             {rationale && <p>{rationale}</p>}
             <div className="vm-row">
                 <Button
+                    decides
                     size="sm"
                     aria-label={`Aceptar ${title}`}
                     disabled={!source.data}
@@ -53,6 +54,7 @@ function Proposal({ claim, proposal, onAccept, onDiscard }: ProposalProps) {
                     Aceptar
                 </Button>
                 <Button
+                    decides
                     size="sm"
                     aria-label={`Descartar ${title}`}
                     onClick={() => {

@@ -28,6 +28,7 @@ const icons: Record<PrivacySeverity, IconName> = { CRITICAL: "octagon", MEDIUM: 
 
 function placeOf(location: FindingLocation) {
     if (location.type === "TEXT") return `Texto, caracteres ${location.char_start + 1}–${location.char_end}`;
+    if (location.type === "PICTURE") return "En el texto de una imagen";
     const { start_ns: start, end_ns: end } = location.range;
     const tenths = location.type === "FRAME";
     const where = tenths ? "En pantalla" : "Transcripción";

@@ -28,7 +28,9 @@ test("a carousel's text becomes a slide for each part, and one for what backs it
         ...slides,
         "Referencias y conflictos de intereses BIBLIOGRAPHY COI",
     ]);
+    expect(seen({ references: false, disclosure: true }).at(-1)).toBe("Conflictos de intereses COI");
     const [last] = slidesOf(units, { references: true, disclosure: false }, format).slice(-1);
+    expect(last.name).toBe("Referencias");
     expect(last.elements[0].content).toMatchObject({ source_ids: ["a", "b"] });
     expect(last.elements[0].frame.y + last.elements[0].frame.h).toBeLessThan(0.9);
 });

@@ -79,7 +79,9 @@ export function slidesOf(all: PublicationUnit[], closing: Closing, format: Slide
                 style: style(26),
             }),
         );
-    return last.length > 0 ? [...slides, slide("Referencias y conflictos de intereses", last)] : slides;
+    const names = [cited.length > 0 && "Referencias", closing.disclosure && "conflictos de intereses"];
+    const name = names.filter(Boolean).join(" y ");
+    return last.length > 0 ? [...slides, slide(name[0].toUpperCase() + name.slice(1), last)] : slides;
 }
 
 // A deck of a carousel's text, which it belongs to. What is said of its look comes along.

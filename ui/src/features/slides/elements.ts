@@ -1,4 +1,4 @@
-import type { ConflictDisclosure, ElementContent } from "../../api/contracts";
+import type { ConflictDisclosure, DeckTheme, ElementContent } from "../../api/contracts";
 import { formatReference, shortReference } from "../sources/references";
 import { layoutChart } from "./chart";
 import { mixColor } from "./colours";
@@ -46,6 +46,25 @@ export function rowHeights(
         return Math.max(1, ...lines) * CELL_PITCH * size + 2 * inset;
     });
 }
+
+// A line without a width of its own has the usual one. Only where neither the line nor the filling was chosen, the theme
+// fills the shape.
+export function lookOfShape(
+    { shape, fill, stroke, stroke_width: width }: Content<"SHAPE">,
+    theme: DeckTheme,
+) {
+    const isLine = shape === "LINE";
+    const strokeWidth = width > 0 ? width : isLine && !stroke ? 3 : stroke ? 2 : 0;
+    return {
+        fill: fill ?? (stroke ? undefined : theme.surface),
+        stroke: stroke ?? (isLine ? (fill ?? theme.muted) : width > 0 ? theme.muted : undefined),
+        strokeWidth: isLine ? Math.max(1, strokeWidth) : strokeWidth,
+    };
+}
+
+// How far below its top a quotation begins, in its letters' sizes: beside the large mark before it.
+export const QUOTE_MARK = 2.4;
+export const QUOTE_INSET = 0.62 * QUOTE_MARK;
 
 export const layouts: Layouts = {
     TITLE({ text, style }, place) {
@@ -199,7 +218,7 @@ export const layouts: Layouts = {
             pen.report("EMPTY");
             return guide(place, "Escribe la cita literal");
         }
-        const mark = 2.4 * n;
+        const mark = QUOTE_MARK * n;
         const { ascent } = pen.fonts.metrics(heading, mark);
         pen.label({
             x,
@@ -212,7 +231,7 @@ export const layouts: Layouts = {
         const { align } = style;
         const font = theme.body_font === "PLEX_SANS" ? "sansItalic" : body;
         const color = colourOf(style, context);
-        let cursor = y + 0.62 * mark;
+        let cursor = y + QUOTE_INSET * n;
         cursor += pen.text({ x, y: cursor, w, text, font, size: n, color, align, pitch: 1.3 });
         const source = sourceId ? res.sources.get(sourceId) : undefined;
         if (sourceId && !source) pen.report("MISSING_SOURCE", sourceId);
@@ -322,11 +341,9 @@ export const layouts: Layouts = {
         return cursor - y;
     },
 
-    SHAPE({ shape, fill: wanted, stroke: line, stroke_width: wide }, { pen, context, x, y, w, h }) {
-        const { muted, surface } = context.theme;
-        const strokeWidth = wide > 0 ? wide : line ? 2 : 0;
-        const stroke = line ?? (wide > 0 ? muted : undefined);
-        const fill = wanted ?? (line ? undefined : surface);
+    SHAPE(content, { pen, context, x, y, w, h }) {
+        const { shape } = content;
+        const { fill, stroke, strokeWidth } = lookOfShape(content, context.theme);
         if (shape === "RECTANGLE") pen.draw({ t: "rect", x, y, w, h, fill, stroke, strokeWidth });
         if (shape === "ELLIPSE")
             pen.draw({
@@ -339,16 +356,8 @@ export const layouts: Layouts = {
                 stroke,
                 strokeWidth,
             });
-        if (shape === "LINE")
-            pen.draw({
-                t: "line",
-                x1: x,
-                y1: y + h / 2,
-                x2: x + w,
-                y2: y + h / 2,
-                stroke: line ?? wanted ?? muted,
-                strokeWidth: Math.max(1, strokeWidth || 3),
-            });
+        if (shape === "LINE" && stroke)
+            pen.draw({ t: "line", x1: x, y1: y + h / 2, x2: x + w, y2: y + h / 2, stroke, strokeWidth });
         return h;
     },
 };

@@ -1,13 +1,15 @@
 import { readFileSync } from "node:fs";
-import { type FontKey, makeFonts } from "./fonts";
+import { type LetterFont, makeFonts } from "./fonts";
+
+const readFile = (path: string) => {
+    const { buffer, byteOffset, byteLength } = readFileSync(`node_modules/${path}.ttf`);
+    return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+};
 
 const read = (name: string) => {
     const [family, weight] = name.split("/");
     const title = `IBMPlex${family[0].toUpperCase()}${family.slice(1)}_${weight}`;
-    const { buffer, byteOffset, byteLength } = readFileSync(
-        `node_modules/@expo-google-fonts/ibm-plex-${family}/${weight}/${title}.ttf`,
-    );
-    return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+    return readFile(`@expo-google-fonts/ibm-plex-${family}/${weight}/${title}`);
 };
 
 // For tests: the faces of slides, which the page fetches.
@@ -18,4 +20,6 @@ export const fonts = makeFonts({
     serif: read("serif/400Regular"),
     serifBold: read("serif/600SemiBold"),
     mono: read("mono/400Regular"),
-} satisfies Record<FontKey, ArrayBuffer>);
+    signs: readFile("dejavu-fonts-ttf/ttf/DejaVuSans"),
+    signsBold: readFile("dejavu-fonts-ttf/ttf/DejaVuSans-Bold"),
+} satisfies Record<LetterFont, ArrayBuffer>);

@@ -4,12 +4,19 @@ import sansItalic from "@expo-google-fonts/ibm-plex-sans/400Regular_Italic/IBMPl
 import sansBold from "@expo-google-fonts/ibm-plex-sans/600SemiBold/IBMPlexSans_600SemiBold.ttf?url";
 import serif from "@expo-google-fonts/ibm-plex-serif/400Regular/IBMPlexSerif_400Regular.ttf?url";
 import serifBold from "@expo-google-fonts/ibm-plex-serif/600SemiBold/IBMPlexSerif_600SemiBold.ttf?url";
+import signs from "dejavu-fonts-ttf/ttf/DejaVuSans.ttf?url";
+import signsBold from "dejavu-fonts-ttf/ttf/DejaVuSans-Bold.ttf?url";
 import type { FontFamily } from "../../api/contracts";
 import { type FontFile, readFont } from "./fontFile";
 
-const files = { sans, sansBold, sansItalic, serif, serifBold, mono };
+const families = { sans, sansBold, sansItalic, serif, serifBold, mono };
+// These only lend signs, such as the charge of an ion.
+const files = { ...families, signs, signsBold };
 
-export type FontKey = keyof typeof files;
+// In which a text is written.
+export type FontKey = keyof typeof families;
+// That of a single letter.
+export type LetterFont = keyof typeof files;
 
 export function fontKeyFor(family: FontFamily, isBold: boolean, isItalic = false): FontKey {
     if (family === "PLEX_MONO") return "mono";
@@ -21,18 +28,21 @@ export function fontKeyFor(family: FontFamily, isBold: boolean, isItalic = false
 // A letter with its accents, as wide as it is in the font that has it. The width is in parts of the size.
 export type Letter = {
     text: string;
-    font: FontKey;
+    font: LetterFont;
     width: number;
     // No font can draw it.
     isMissing: boolean;
 };
 
-// Sans has the Greek letters and signs that the others lack.
-const substitutes: Partial<Record<FontKey, FontKey>> = {
-    serif: "sans",
-    serifBold: "sansBold",
-    mono: "sans",
-    sansItalic: "sans",
+// What a font lacks is taken from the first of these that has it. Sans has the Greek letters, and none of its family has
+// the signs of Na⁺ or 10⁻³.
+const lenders: Record<FontKey, LetterFont[]> = {
+    sans: ["signs"],
+    sansBold: ["signsBold", "signs"],
+    sansItalic: ["sans", "signs"],
+    serif: ["sans", "signs"],
+    serifBold: ["sansBold", "signsBold", "signs"],
+    mono: ["sans", "signs"],
 };
 
 const LETTERS = /\P{M}\p{M}*|\p{M}+/gu;
@@ -42,8 +52,8 @@ export class SlideFonts {
     readonly #letters = new Map<FontKey, Map<string, Letter>>();
 
     constructor(
-        readonly bytes: Record<FontKey, ArrayBuffer>,
-        private readonly faces: Record<FontKey, FontFile>,
+        readonly bytes: Record<LetterFont, ArrayBuffer>,
+        private readonly faces: Record<LetterFont, FontFile>,
     ) {}
 
     lettersOf(text: string, font: FontKey): Letter[] {
@@ -81,25 +91,23 @@ export class SlideFonts {
         return [...new Set(missing.map((letter) => letter.text))];
     }
 
-    #canDraw(letter: string, font: FontKey) {
+    #canDraw(letter: string, font: LetterFont) {
         return [...letter].every((part) => this.faces[font].widthOf(part.codePointAt(0) ?? 0) !== undefined);
     }
 
     #find(letter: string, font: FontKey): Letter {
         // Narrow and fixed blanks are blanks in every font, as is the end of a line.
         const text = /^[\p{Zs}\t\n]/u.test(letter) ? " " : letter;
-        const substitute = substitutes[font];
-        const chosen =
-            this.#canDraw(text, font) || !substitute || !this.#canDraw(text, substitute) ? font : substitute;
+        const chosen = [font, ...lenders[font]].find((one) => this.#canDraw(text, one)) ?? font;
         // Without a glyph it is as wide as the empty box that stands for it, more or less.
         const width = this.faces[chosen].widthOf(text.codePointAt(0) ?? 0) ?? 0.6;
         return { text, font: chosen, width, isMissing: !this.#canDraw(text, chosen) };
     }
 }
 
-export const fontName = (font: FontKey) => `VellamorLaminas-${font}`;
+export const fontName = (font: LetterFont) => `VellamorLaminas-${font}`;
 
-export function makeFonts(bytes: Record<FontKey, ArrayBuffer>) {
+export function makeFonts(bytes: Record<LetterFont, ArrayBuffer>) {
     const faces = Object.entries(bytes).map(([key, file]) => [key, readFont(file)]);
     return new SlideFonts(bytes, Object.fromEntries(faces));
 }
@@ -110,7 +118,7 @@ async function load(): Promise<SlideFonts> {
             const reply = await fetch(url).catch(() => null);
             if (!reply?.ok) throw new Error(`No se ha podido cargar la fuente ${key}`);
             const bytes = await reply.arrayBuffer();
-            const face = new FontFace(fontName(key as FontKey), bytes.slice(0));
+            const face = new FontFace(fontName(key as LetterFont), bytes.slice(0));
             document.fonts.add(await face.load());
             return [key, bytes];
         }),

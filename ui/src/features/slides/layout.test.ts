@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Deck, ElementContent, SourceRecord, TextStyle } from "../../api/contracts";
+import type { Deck, ElementContent, NormRect, SourceRecord, TextStyle } from "../../api/contracts";
 import { chartTicks, formatChartNumber } from "./chart";
 import { noResources, type SlideMode, type SlideResources } from "./context";
 import { fonts } from "./fontFixture";
@@ -69,13 +69,15 @@ test("a line is as wide as its letters together", () => {
     expect(fonts.measure("12\u202f500", "mono", 1)).toBe(fonts.measure("12 500", "mono", 1));
 });
 
-test("a letter that the font lacks is taken from Plex Sans, and only what that lacks too is missing", () => {
+test("a letter that the font lacks is taken from another, and only what all lack is missing", () => {
     expect(fonts.lettersOf("β-b", "serifBold").map(({ font }) => font)).toEqual([
         "sansBold",
         "serifBold",
         "serifBold",
     ]);
-    expect(fonts.missingGlyphs("β‑\u2009漢漢", "serif")).toEqual(["漢"]);
+    // No font of the family has the signs of ions and small numbers.
+    expect(fonts.lettersOf("a⁺³", "mono").map(({ font }) => font)).toEqual(["mono", "signs", "mono"]);
+    expect(fonts.missingGlyphs("β‑⁻₊\u2009漢漢", "serif")).toEqual(["漢"]);
 });
 
 test.each([
@@ -91,8 +93,18 @@ test("lines end between words, and within one only if no line could take it", ()
     // Each letter of this font is 6 wide.
     expect(wrap("uno  dos tres", 48)).toEqual(["uno dos", "tres"]);
     expect(wrap("a\n\nb", 60)).toEqual(["a", "", "b"]);
-    expect(wrap("ab esternocleido de", 42)).toEqual(["ab", "esterno", "cleido", "de"]);
     expect(wrap("ancho", 1)).toEqual([..."ancho"]);
+});
+
+test.each([
+    ["ab esternocleido de", 7, ["ab", "ester-", "noclei-", "do de"]],
+    ["Piperacilina-tazobactam", 14, ["Piperacilina-", "tazobactam"]],
+    ["(Piperacilina-tazobactam)", 10, ["(Piperaci-", "lina-", "tazobac-", "tam)"]],
+    ["10.1056/NEJMoa2034577", 12, ["10.1056/", "NEJMoa203457", "7"]],
+    ["instrucción", 8, ["instruc-", "ción"]],
+    ["transporte", 6, ["trans-", "porte"]],
+])("a word that no line can take is divided where a person would: %s", (text, letters, lines) => {
+    expect(wrapText(fonts, text, "mono", 10, letters * 6)).toEqual(lines);
 });
 
 test("a text shrinks until it fits, down to 60 %", () => {
@@ -114,6 +126,21 @@ test("a title ends before the logo beside it", () => {
     const logo = prims.find(({ t }) => t === "image");
     expect(logo).toMatchObject({ x: 770, w: 180 });
     expect(boxes["0-0"]).toEqual({ x: 50, y: 50, w: 690, h: 400 });
+});
+
+test("the logo covers no text, or the slide says so", () => {
+    const seen = (frame: NormRect, text: string) => {
+        const deck = deckOf([{ type: "TEXT", text, style: style({}) }]);
+        deck.theme = { ...deck.theme, show_logo: true, logo_path: "a" };
+        deck.slides[0].elements[0].frame = frame;
+        const res = { ...noResources, images: new Map([["a", { width: 300, height: 100 }]]) };
+        const { boxes, issues } = layoutSlide(deck, deck.slides[0], 0, 1, res, fonts, "export");
+        return [boxes["0-0"].w, ...issues.map(({ kind }) => kind)];
+    };
+    const wide = { x: 0.05, y: 0.05, w: 0.9, h: 0.6 };
+    expect(seen(wide, "palabra ".repeat(20))).toEqual([690]);
+    expect(seen(wide, "palabra")).toEqual([900]);
+    expect(seen({ ...wide, x: 0.7, w: 0.25 }, "palabra ".repeat(4))).toEqual([250, "UNDER_LOGO"]);
 });
 
 test("a picture fills its frame, or is whole in the middle of it", () => {

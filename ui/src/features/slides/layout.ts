@@ -69,17 +69,32 @@ function logoBox({ W, H, theme, res }: SlideContext, { safe }: SlideFormat): Rec
     return { x: W * (1 - safe.right) - w, y: H * safe.top, w, h };
 }
 
-// A title that would run into the logo ends before it, as long as that leaves it most of its width.
-function boxOf({ frame, content }: SlideElement, { W, H }: SlideContext, logo: Rect | null): Rect {
-    const box = { x: frame.x * W, y: frame.y * H, w: frame.w * W, h: frame.h * H };
-    const isBeside =
-        logo &&
-        content.type === "TITLE" &&
-        box.y < logo.y + logo.h &&
-        box.y + box.h > logo.y &&
-        box.x + box.w > logo.x;
-    const left = isBeside ? logo.x - logo.h / 2 - box.x : box.w;
+const meet = (one: Rect, other: Rect) =>
+    one.x < other.x + other.w &&
+    one.x + one.w > other.x &&
+    one.y < other.y + other.h &&
+    one.y + one.h > other.y;
+
+// What would run into the logo ends before it, as long as that leaves it most of its width.
+function besideLogo(box: Rect, logo: Rect): Rect {
+    const left = meet(box, logo) ? logo.x - logo.h / 2 - box.x : box.w;
     return left > box.w / 2 ? { ...box, w: left } : box;
+}
+
+// A title always leaves the logo its room; all others only if one of their texts would lie under it.
+function placeElement(element: SlideElement, context: SlideContext, logo: Rect | null) {
+    const { frame, content } = element;
+    const { W, H } = context;
+    const whole = { x: frame.x * W, y: frame.y * H, w: frame.w * W, h: frame.h * H };
+    const box = logo && content.type === "TITLE" ? besideLogo(whole, logo) : whole;
+    const drawn = { box, ...layoutElement(element, box, context) };
+    const isCovered = ({ pen }: { pen: Pen }) => logo && pen.texts.some(({ area }) => meet(area, logo));
+    if (!logo || !isCovered(drawn)) return drawn;
+    const beside = besideLogo(box, logo);
+    const narrow = { box: beside, ...layoutElement(element, beside, context) };
+    if (!isCovered(narrow)) return narrow;
+    drawn.pen.report("UNDER_LOGO");
+    return drawn;
 }
 
 function layoutElement(element: SlideElement, box: Rect, context: SlideContext) {
@@ -165,8 +180,7 @@ export function layoutSlide(
         }
     };
     for (const element of cleanSlide(slide).elements) {
-        const box = boxOf(element, context, logo);
-        const { pen, size } = layoutElement(element, box, context);
+        const { box, pen, size } = placeElement(element, context, logo);
         laidOut.sizes[element.id] = size;
         laidOut.boxes[element.id] = box;
         for (const issue of pen.issues) laidOut.issues.push({ elementId: element.id, ...issue });

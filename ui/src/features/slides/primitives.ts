@@ -83,6 +83,7 @@ export type IssueKind =
     | "NO_COI_DECLARED"
     | "SHRUNK"
     | "OVERFLOW"
+    | "UNDER_LOGO"
     | "REFERENCES_CUT";
 
 type Label = Pick<TextBlock, "x" | "y" | "text" | "font" | "size" | "color"> & {

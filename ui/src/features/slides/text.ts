@@ -37,6 +37,28 @@ export function cleanSlide(slide: Slide): Slide {
 
 const ROUNDING = 0.01;
 
+const isWithin = (at: number, word: string) => at > 1 && at < word.length - 1;
+
+// Where a syllable of Spanish begins: with what can stand before its vowel.
+const SYLLABLE = /(?:[pbcfg][lr]|[dt]r|ch|ll|rr|qu|[b-df-hj-np-tv-zñ])(?=[aeiouáéíóúü])/gi;
+const VOWEL = /[aeiouáéíóúüy]/i;
+// An address or a code would be another one with a hyphen in it.
+const IS_PLAIN = /^[^\p{L}\p{N}]*[\p{L}'’-]+[^\p{L}\p{N}]*$/u;
+
+// Where a person would divide a word that is too long for its line, and what he writes there: behind a sign that it has
+// already, or else between two syllables.
+function divisionsOf(word: string) {
+    const signs = [...word.matchAll(/[-‐–/·,;:](?=[\p{L}\p{N}])/gu)].map(({ index }) => index + 1);
+    const syllables = IS_PLAIN.test(word) ? [...word.matchAll(SYLLABLE)].map(({ index }) => index) : [];
+    return [
+        ...signs.map((at) => ({ at, hyphen: "" })).reverse(),
+        ...syllables
+            .filter((at) => isWithin(at, word) && VOWEL.test(word.slice(0, at)) && !signs.includes(at))
+            .map((at) => ({ at, hyphen: "-" }))
+            .reverse(),
+    ];
+}
+
 export function wrapText(fonts: SlideFonts, text: string, font: FontKey, size: number, most: number) {
     const lines: string[] = [];
     const widthOf = (part: string) => fonts.measure(part, font, size);
@@ -55,10 +77,18 @@ export function wrapText(fonts: SlideFonts, text: string, font: FontKey, size: n
             line = word;
             width = wordWidth;
             if (width <= most + ROUNDING) continue;
-            // Too long for any line: it ends where the line does.
+            let rest = word;
+            const fits = ({ at, hyphen }: { at: number; hyphen: string }) =>
+                widthOf(rest.slice(0, at) + hyphen) <= most + ROUNDING;
+            for (let place = divisionsOf(rest).find(fits); place; place = divisionsOf(rest).find(fits)) {
+                lines.push(rest.slice(0, place.at) + place.hyphen);
+                rest = rest.slice(place.at);
+                if (widthOf(rest) <= most + ROUNDING) break;
+            }
+            // Where no part of it fits, it ends where the line does.
             line = "";
             width = 0;
-            for (const letter of fonts.lettersOf(word, font)) {
+            for (const letter of fonts.lettersOf(rest, font)) {
                 if (line && width + letter.width * size > most + ROUNDING) {
                     lines.push(line);
                     line = "";

@@ -80,6 +80,7 @@ export function History({
                 )}
                 {restore && (
                     <Button
+                        decides
                         size="sm"
                         aria-describedby={nameOf(entry)}
                         busy={restoring.busy && !question}

@@ -27,7 +27,7 @@ function Permission({ permission }: Props) {
             <td className="mono">{host}</td>
             <td>{formatDate(since, { time: true })}</td>
             <td>
-                <Button size="sm" busy={revoke.busy} onClick={revoke.run}>
+                <Button decides size="sm" busy={revoke.busy} onClick={revoke.run}>
                     Revocar
                 </Button>
             </td>

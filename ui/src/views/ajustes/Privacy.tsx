@@ -94,6 +94,22 @@ function breakable(text: string) {
     );
 }
 
+// The words of a search are part of its address, which is never stored whole.
+const SEARCH = /(?:search[^/]*|\/works)\/?$/;
+
+function sentBy({ category, path, request_bytes: bytes, verdict }: EgressLogEntry) {
+    if (bytes > 0) return `${formatSize(bytes)} de ${category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`;
+    if (category !== "BIBLIOGRAPHY" || verdict !== "ALLOWED") return "Nada";
+    return SEARCH.test(path) ? "Las palabras de la búsqueda" : "De qué artículo o autor se trata";
+}
+
+// What the other side has answered, where it gave nothing.
+function failureOf(status: number) {
+    if (status === 404 || status === 410) return "pero la página no existe";
+    if (status === 429) return "pero el servicio pide esperar";
+    return status >= 500 ? "pero el servicio ha fallado" : "pero el servicio la ha rechazado";
+}
+
 function LogRow({ record }: { record: EgressLogEntry }) {
     const { label, icon, tone } = verdicts[record.verdict];
     return (
@@ -106,16 +122,12 @@ function LogRow({ record }: { record: EgressLogEntry }) {
                 >
                     <Icon name={icon} size={14} />
                     {label}
-                    {record.status !== null && record.status >= 400 && ", sin resultado"}
+                    {record.status !== null && record.status >= 400 && `, ${failureOf(record.status)}`}
                 </span>
             </td>
             <td className="mono">{breakable(record.host)}</td>
             <td className="mono">{breakable(record.path)}</td>
-            <td>
-                {record.request_bytes > 0
-                    ? `${formatSize(record.request_bytes)} de ${record.category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`
-                    : "Nada"}
-            </td>
+            <td>{sentBy(record)}</td>
             <td>{purposes[record.category]}</td>
         </tr>
     );

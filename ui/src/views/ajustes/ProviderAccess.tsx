@@ -101,7 +101,9 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
             `${config.label} (${labelOf(aiTiers, result.model)}) respondió en ${result.latency_ms} ms.`,
         );
     }
+    // Another key stands there, or none.
     function closeKey() {
+        test.forgetFailure();
         setIsKeyOpen(false);
         keyButton.current?.focus();
     }

@@ -68,6 +68,7 @@ function Corrections({ rows, onChange }: CorrectionsProps) {
                         onChange={(event) => set(index, { to: event.target.value })}
                     />
                     <IconButton
+                        decides
                         icon="x"
                         label={`Quitar la corrección ${index + 1}`}
                         onClick={() => onChange(rows.filter((_, other) => other !== index))}

@@ -82,6 +82,7 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
     return (
         <>
             <Button
+                decides
                 busy={actions.approve.busy || actions.setStatus.busy}
                 onClick={() =>
                     to === "APPROVED"

@@ -50,7 +50,7 @@ type Frame = {
 type Props = Frame & { open: OpenScriptState; script: Script };
 
 function Writing({ open, script, ...frame }: Props) {
-    const { document, comments, sheet, selection, edition } = open;
+    const { document, comments, sheet, selection } = open;
     const isReadOnly = script.status === "ARCHIVED";
     useParts(script, blockIds);
     const actions = useScriptActions(script, document, frame.onOpen);
@@ -128,7 +128,6 @@ function Writing({ open, script, ...frame }: Props) {
                     >
                         <div className="desk-sheet">
                             <Sheet
-                                key={edition}
                                 ref={sheet}
                                 script={script}
                                 isReadOnly={isReadOnly || document.isLocked}
@@ -172,7 +171,10 @@ function Linking({ block, onClose }: LinkingProps) {
             tab="biblioteca"
             several
             linked={linked}
-            onPick={({ id }) => sheet.current?.changeBlock(block, { source_ids: [...(linked ?? []), id] })}
+            onPick={({ id, title }) => {
+                sheet.current?.changeBlock(block, { source_ids: [...(linked ?? []), id] });
+                notify.ok("Fuente enlazada", `«${title || "(sin título)"}»`);
+            }}
             onClose={onClose}
         />
     );

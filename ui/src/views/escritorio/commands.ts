@@ -23,13 +23,14 @@ export const deskCommands = defineCommands("el Escritorio", {
 });
 
 export const scriptCommands = defineCommands("el guion abierto", {
-    undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", whileTyping, repeats: true },
+    undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", whileTyping, repeats: true, decides: true },
     redo: {
         label: "Rehacer",
         keys: ["Ctrl Y", "Ctrl Mayús Z"],
         icon: "redo",
         whileTyping,
         repeats: true,
+        decides: true,
     },
     bold: { label: "Negrita", keys: "Ctrl B", whileTyping: inSheet },
     italic: { label: "Cursiva", keys: "Ctrl I", whileTyping: inSheet },
@@ -41,7 +42,7 @@ export const scriptCommands = defineCommands("el guion abierto", {
     rewrite: { label: "Proponer reescritura", keys: "Alt R", icon: "refresh", whileTyping: inSheet },
     record: { label: "Grabar", icon: "camera" },
     duplicate: { label: "Duplicar guion", icon: "copy" },
-    archive: { label: "Archivar guion", icon: "archive" },
+    archive: { label: "Archivar guion", icon: "archive", decides: true },
     remove: { label: "Eliminar definitivamente", icon: "trash", danger: true },
 });
 

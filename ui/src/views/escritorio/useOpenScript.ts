@@ -2,11 +2,16 @@ import { useEffect, useRef, useState } from "react";
 import { createStore } from "zustand/vanilla";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
-import { isSame } from "../../hooks/merge";
+import { isSame, merge } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useDocument } from "../../hooks/useDocument";
 import { useMethod } from "../../hooks/useMethod";
+import { hasGivenWay, tellGivenWay } from "./givenWay";
+import { joinedState } from "./sheet/stored";
 import type { SheetHandle, SheetPlace, SheetSelection } from "./sheet/types";
+
+// How long it takes to say them is counted with every save.
+const wordsOf = ({ scenes }: Script) => scenes.map(({ estimated_seconds: _, ...scene }) => scene);
 
 const noComments: ScriptComment[] = [];
 
@@ -27,8 +32,9 @@ function firstPlace({ scenes }: Script): SheetPlace | undefined {
 export function useOpenScript(id: string) {
     const sheet = useRef<SheetHandle>(null);
     const [selection] = useState(() => createStore<SheetSelection | null>(() => null));
-    // A text that was changed elsewhere, or restored, gets a new sheet.
-    const [edition, setEdition] = useState(0);
+
+    // As it was when it came from elsewhere the last time.
+    const known = useRef<Script | null>(null);
 
     const document = useDocument("script", id, {
         load: () => rpc("store.script", { id }),
@@ -41,32 +47,46 @@ export function useOpenScript(id: string) {
                 "Se queda lo que has escrito aquí. Lo otro está en las versiones del guion.",
             );
         },
+        join(before, mine, theirs, onLost) {
+            // How it looks is one long text, in which both have always changed something.
+            const withoutLook = (script: Script) => ({ ...script, editor_state: null });
+            const joined = merge(withoutLook(before), withoutLook(mine), withoutLook(theirs), onLost);
+            const editor_state = joinedState(
+                { ...joined, editor_state: mine.editor_state },
+                theirs.editor_state,
+            );
+            return { ...joined, editor_state };
+        },
         onTaken(before, now) {
-            if (!isSame(before.scenes, now.scenes)) setEdition((last) => last + 1);
+            if (isSame(wordsOf(before), wordsOf(now))) return;
+            sheet.current?.take(before, now);
+            if (known.current && hasGivenWay(known.current, before, now)) void tellGivenWay(id);
+            known.current = now;
         },
     });
+    useEffect(() => {
+        known.current ??= document.data ?? null;
+    }, [document.data]);
 
     // Waited for, since their marks move the text.
     const comments = useMethod("editorial.comments", { id }, { changes: ["script_comment"] });
     const isReady = document.data !== undefined && !comments.isPending;
 
-    // Whoever opens a script writes on where he was, and so does he whose text was changed meanwhile.
-    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each new sheet
+    // Whoever opens a script writes on where he was.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet
     useEffect(() => {
         const handle = sheet.current;
         if (!handle || !document.data) return;
-        // What was selected in the last one may have changed, or gone.
-        selection.setState(null, true);
-        const elsewhere = edition > 0 ? "body *" : "input, textarea, select, dialog *";
+        const elsewhere = "input, textarea, select, dialog *";
         const place = places.get(id) ?? firstPlace(document.data);
         if (place && !window.document.activeElement?.matches(elsewhere)) handle.select(place);
         return () => {
             const last = handle.place();
             if (last) places.set(id, last);
         };
-    }, [id, edition, isReady]);
+    }, [id, isReady]);
 
-    return { document, comments: comments.data ?? noComments, isReady, sheet, selection, edition };
+    return { document, comments: comments.data ?? noComments, isReady, sheet, selection };
 }
 
 export type OpenScriptState = ReturnType<typeof useOpenScript>;

@@ -45,7 +45,7 @@ function LinkedSource({ source: { id, title }, onRemove }: { source: LinkedSourc
         <li>
             {title}
             {isGone && <span className="muted"> · Ya no está en tu biblioteca: quítala para guardar.</span>}
-            <IconButton size="sm" icon="x" label={`Quitar ${title}`} onClick={onRemove} />
+            <IconButton decides size="sm" icon="x" label={`Quitar ${title}`} onClick={onRemove} />
         </li>
     );
 }

@@ -73,6 +73,7 @@ function Proposal({ proposal, isChosen, onToggle, onDiscard }: ItemProps) {
                 </p>
             ))}
             <Button
+                decides
                 size="sm"
                 variant="ghost"
                 onClick={({ currentTarget }) => {

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import type { Deck, SlidePresets } from "../../api/contracts";
 import type { SlideFonts } from "../../features/slides/fonts";
 import { useDeckResources } from "../../features/slides/useDeckResources";
@@ -18,6 +19,7 @@ import { Workspace } from "../../kit/Workspace";
 import { deckCommands } from "./commands";
 import { DeckTitle } from "./DeckTitle";
 import { NewSlide, RemoveSlide, Template, Versions } from "./dialogs";
+import { changedSlide } from "./editing/changed";
 import {
     EditorContext,
     type OpenDeck as Open,
@@ -55,8 +57,8 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     useParts(deck, partsOf);
 
     // What had the focus may have gone: with the library, or because its addition was undone.
-    // biome-ignore lint/correctness/useExhaustiveDependencies: it says when something else is shown
-    useEffect(() => catchFocus(currentSlide()), [slide]);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they say when something else is shown
+    useEffect(() => catchFocus(currentSlide()), [slide?.id, slide?.elements.length]);
 
     useLayoutEffect(
         () => useShown.setState({ now: { deck, fonts, res, pictures } }),
@@ -66,13 +68,19 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
     const around = { setTab, showPanel: () => setShowsPanel(true), closeDialog };
     const editor = { ...leading(base, around), open, resources, fonts };
 
+    // Whoever takes a step back sees what has changed by it.
+    function showing(step: typeof open.undo) {
+        flushSync(() => step?.());
+        const changed = changedSlide(deck, useShown.getState().now?.deck ?? deck, slide?.id);
+        if (changed) base.select(changed);
+    }
     const save = useAction(async () => {
         requireUnderstood(deck);
         await open.flush();
     });
     const bound = useCommands(deckCommands, {
-        undo: open.undo,
-        redo: open.redo,
+        undo: open.undo && (() => showing(open.undo)),
+        redo: open.redo && (() => showing(open.redo)),
         save: save.run,
         previous: index > 0 && (() => base.select(deck.slides[index - 1].id)),
         next: index < deck.slides.length - 1 && (() => base.select(deck.slides[index + 1].id)),
@@ -81,7 +89,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         moveBefore: index > 0 && (() => base.moveSlide(slide.id, index - 1)),
         moveAfter: index < deck.slides.length - 1 && (() => base.moveSlide(slide.id, index + 1)),
         removeSlide: slide && (() => setDialog("removeSlide")),
-        duplicate: element && base.duplicateElement,
+        duplicate: element && editor.duplicateElement,
         safeZone: () => setShowsSafeZone(!showsSafeZone),
         slides: () => setShowsStrip(!showsStrip),
         panel: () => setShowsPanel(!showsPanel),

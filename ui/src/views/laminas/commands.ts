@@ -5,8 +5,8 @@ export const libraryCommands = defineCommands("Láminas", {
 });
 
 export const deckCommands = defineCommands("el editor de láminas", {
-    undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", repeats: true },
-    redo: { label: "Rehacer", keys: ["Ctrl Mayús Z", "Ctrl Y"], icon: "redo", repeats: true },
+    undo: { label: "Deshacer", keys: "Ctrl Z", icon: "undo", repeats: true, decides: true },
+    redo: { label: "Rehacer", keys: ["Ctrl Mayús Z", "Ctrl Y"], icon: "redo", repeats: true, decides: true },
     save: { label: "Guardar ahora", keys: "Ctrl S", icon: "save", whileTyping: true },
     previous: { label: "Lámina anterior", keys: "Re Pág", icon: "chevronUp", repeats: true },
     next: { label: "Lámina siguiente", keys: "Av Pág", icon: "chevronDown", repeats: true },
@@ -14,7 +14,7 @@ export const deckCommands = defineCommands("el editor de láminas", {
     duplicateSlide: { label: "Duplicar lámina", icon: "copy" },
     moveBefore: { label: "Mover lámina antes", keys: "Mayús Re Pág", icon: "arrowLeft", repeats: true },
     moveAfter: { label: "Mover lámina después", keys: "Mayús Av Pág", icon: "arrowRight", repeats: true },
-    removeSlide: { label: "Eliminar lámina", icon: "trash" },
+    removeSlide: { label: "Eliminar lámina", icon: "trash", decides: true },
     duplicate: { label: "Duplicar componente", keys: "Ctrl D", icon: "copy" },
     safeZone: { label: "Zona segura", keys: "Z", icon: "frame" },
     slides: { label: "Mostrar u ocultar las láminas", icon: "slides" },

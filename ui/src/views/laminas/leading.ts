@@ -41,6 +41,13 @@ export function leading(base: Base, { setTab, showPanel, closeDialog }: Around) 
             const box = first && document.querySelector<HTMLElement>(`[data-element="${first.id}"]`);
             takeFocus(box ?? currentSlide());
         },
+        // The keys go on with the copy, which is the last of its slide.
+        duplicateElement() {
+            const isAdded = flushSync(() => base.duplicateElement());
+            if (isAdded)
+                takeFocus([...document.querySelectorAll<HTMLElement>("[data-element]")].at(-1) ?? null);
+            return isAdded;
+        },
         removeElement(id) {
             flushSync(() => base.removeElement(id));
             // What had the focus has gone with it.

@@ -121,6 +121,7 @@ function Saving({ brand, state, canSave }: { brand: Brand; state: BrandState; ca
                 </Badge>
             </span>
             <Button
+                decides
                 disabled={!form.isChanged || isBusy}
                 onClick={() => {
                     status.current?.focus();

@@ -43,7 +43,7 @@ function shownStep({ id, label, state, message, job }: StepNow, isNew: boolean):
         id,
         label,
         state: "running",
-        note: isQueued ? "En cola: empezará cuando acaben otras tareas." : job?.step,
+        note: job?.step || (isQueued ? "En cola: empezará cuando acaben otras tareas." : undefined),
         progress: job?.progress ?? null,
     };
 }

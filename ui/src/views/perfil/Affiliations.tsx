@@ -64,6 +64,7 @@ export function Affiliations({ list, entry, form }: Props) {
                                             {labelOf(origins, affiliation.origin)}
                                         </Badge>
                                         <IconButton
+                                            decides
                                             icon="x"
                                             label={`Quitar la afiliación ${affiliation.organization}`}
                                             onClick={() => remove(place)}

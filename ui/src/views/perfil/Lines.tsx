@@ -1,6 +1,7 @@
 import { useId } from "react";
 import type { Audience, EditorialLine, EditorialLineInput, EvidenceType } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { readKeywords } from "../../features/areas/keywords";
 import { notify } from "../../hooks/notify";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
@@ -88,7 +89,8 @@ function Fields({ value: line, set, error, firstField }: FieldsProps<Edited>) {
             />
             <TagList
                 label="Palabras clave"
-                placeholder="hipertensión"
+                placeholder="hipertensión, sal"
+                read={readKeywords}
                 items={line.keywords}
                 onChange={(keywords) => set({ keywords })}
             />

@@ -190,13 +190,14 @@ function Everything({ items }: { items: EditorialMemoryItem[] }) {
             actions={
                 <>
                     <Button
+                        decides
                         size="sm"
                         disabled={items.every(({ origin }) => origin !== "LEARNED")}
                         onClick={() => setMode("learned")}
                     >
                         Olvidar lo aprendido
                     </Button>
-                    <Button size="sm" disabled={items.length === 0} onClick={() => setMode("all")}>
+                    <Button decides size="sm" disabled={items.length === 0} onClick={() => setMode("all")}>
                         Vaciar todo
                     </Button>
                 </>

@@ -104,7 +104,12 @@ export function Orcid({ form }: { form: ProfileForm }) {
                             onCheckedChange={setWantsAffiliations}
                         />
                         <div className="vm-row">
-                            <Button variant="primary" busy={apply.busy} onClick={() => apply.run(found)}>
+                            <Button
+                                decides
+                                variant="primary"
+                                busy={apply.busy}
+                                onClick={() => apply.run(found)}
+                            >
                                 Aplicar al perfil
                             </Button>
                         </div>

@@ -49,7 +49,7 @@ function Saving({ form }: { form: ProfileForm }) {
         <>
             <SaveMark state={form.isChanged ? "changed" : "saved"} />
             {form.isChanged && (
-                <Button disabled={save.busy} onClick={() => replaceTexts(form.discard)}>
+                <Button decides disabled={save.busy} onClick={() => replaceTexts(form.discard)}>
                     Descartar
                 </Button>
             )}

@@ -10,7 +10,7 @@ import { addresses } from "../../labels/addresses";
 import { studioStates } from "../../labels/recording";
 import type { commands } from "./commands";
 import { Elapsed } from "./Meters";
-import { useMeters } from "./useMeters";
+import { isBeginning, useMeters } from "./useMeters";
 import type { Preparation } from "./usePreparation";
 import type { Recording as RecordingWithText } from "./useRecording";
 import type { Session } from "./useSession";
@@ -18,8 +18,9 @@ import type { Session } from "./useSession";
 type StateProps = { session: Session; preparation: Preparation };
 
 function Recording({ session }: { session: Session }) {
-    // Nobody should speak before there is picture and sound.
-    if (useMeters(session)?.starting) return <span role="status">Empezando…</span>;
+    const meters = useMeters(session);
+    if (meters?.starting) return <span role="status">Empezando…</span>;
+    if (meters && isBeginning(session, meters)) return <span role="status">Esperando al micrófono…</span>;
     return (
         <>
             <Badge tone="danger">REC</Badge>
@@ -111,6 +112,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
         return (
             <>
                 <Button
+                    decides
                     key="stop"
                     variant="rec"
                     icon="stop"
@@ -121,6 +123,7 @@ export function Bar({ session, preparation, recording, commands: can, canPrepare
                     Detener
                 </Button>
                 <Button
+                    decides
                     key="pause"
                     icon={state === "PAUSED" ? "play" : "pause"}
                     busy={recording.pause.busy}

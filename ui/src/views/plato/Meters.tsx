@@ -3,7 +3,7 @@ import { Icon } from "../../kit/Icon";
 import { LevelMeter } from "../../kit/LevelMeter";
 import { trackHealths, trackKinds } from "../../labels/recording";
 import { Light } from "./Light";
-import { useMeters } from "./useMeters";
+import { useIsMuted, useMeters } from "./useMeters";
 import type { Session } from "./useSession";
 
 const DAY_AND_A_HALF = 129_600;
@@ -28,14 +28,16 @@ export function Elapsed({ session }: { session: Session }) {
 
 export function Meters({ session }: { session: Session }) {
     const meters = useMeters(session);
+    const isMuted = useIsMuted(session);
     if (!session.isLive || !meters)
         return <div className="plato-meters muted">Los medidores aparecerán al preparar la grabación.</div>;
     const { audio_peak_db: peak, audio_rms_db: level, video_fps: fps, frames_dropped: dropped } = meters;
     const free = meters.disk_free_bytes;
+    const hasSound = meters.track_health.some(({ kind }) => kind === "MICROPHONE" || kind === "SYSTEM_AUDIO");
     const camera = session.previews.find(({ kind }) => kind === "CAMERA");
     return (
         <div className="plato-meters">
-            {peak !== null && (
+            {hasSound && (
                 <LevelMeter
                     label="Nivel de audio"
                     level={level}
@@ -61,7 +63,10 @@ export function Meters({ session }: { session: Session }) {
                 {meters.track_health.map(({ track_id: id, kind, health }) => (
                     <li key={id} data-warn={health !== "OK" || undefined}>
                         <Icon name={trackKinds[kind].icon} size={14} />
-                        {trackKinds[kind].label} · {trackHealths[health]}
+                        {trackKinds[kind].label} ·{" "}
+                        {kind === "MICROPHONE" && health === "OK" && isMuted
+                            ? "en silencio"
+                            : trackHealths[health]}
                     </li>
                 ))}
             </ul>

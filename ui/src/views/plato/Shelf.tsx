@@ -97,6 +97,7 @@ function QueueList({ scripts }: { scripts: Scripts }) {
                             <span className="mono">{index + 1}</span> {label}
                         </button>
                         <IconButton
+                            decides
                             size="sm"
                             icon="x"
                             label={`Quitar de la cola: ${label}`}

@@ -1,4 +1,5 @@
 import { Loaded } from "../../kit/Loaded";
+import { isReachedByKeys } from "../../kit/presses";
 import { ScrollArea } from "../../kit/Table";
 import { TabPanel, Tabs } from "../../kit/Tabs";
 import { Checks } from "./Checks";
@@ -22,7 +23,7 @@ function freeArrows() {
     if (
         focused instanceof HTMLElement &&
         focused.matches("[role=tab], [role=radio]") &&
-        !focused.matches(":focus-visible")
+        !isReachedByKeys(focused)
     )
         focused.blur();
 }

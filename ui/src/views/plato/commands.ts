@@ -2,8 +2,8 @@ import { defineCommands } from "../../hooks/commands";
 
 export const commands = defineCommands("Plató", {
     start: { label: "Empezar a grabar", keys: "R", icon: "circle" },
-    pause: { label: "Pausar o reanudar la grabación", keys: "P", icon: "pause" },
-    stop: { label: "Detener y cerrar la sesión", keys: "Mayús S", icon: "stop" },
+    pause: { label: "Pausar o reanudar la grabación", keys: "P", icon: "pause", decides: true },
+    stop: { label: "Detener y cerrar la sesión", keys: "Mayús S", icon: "stop", decides: true },
     goodTake: { label: "Marcar toma buena", keys: "B", icon: "flag" },
     nextScript: { label: "Siguiente guion de la cola", keys: "N", icon: "arrowRight" },
     run: { label: "Teleprompter: avanzar o detener", keys: "Espacio", icon: "play" },

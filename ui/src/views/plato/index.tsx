@@ -33,7 +33,10 @@ export default function Plato() {
 
     const [settings, changeSettings] = usePrompterSettings();
     const recording = useRecording(session, {
-        onStart: () => setTab("teleprompter"),
+        onStart: () => {
+            setTab("teleprompter");
+            preparation.forget();
+        },
         onStop: () => setTab("preparacion"),
     });
     const { scripts, scroller, hasText, isReading } = recording;
@@ -54,8 +57,10 @@ export default function Plato() {
         setTab("preparacion");
     });
 
-    const bound = usePlatoCommands(session, recording, voice, settings, changeSettings);
-    const canPrepare = ["IDLE", "FAILED", "RECOVERABLE"].includes(state) && !preparation.prepare.busy;
+    const bound = usePlatoCommands(session, preparation, recording, voice, settings, changeSettings);
+    const canPrepare =
+        (["IDLE", "FAILED", "RECOVERABLE"].includes(state) || preparation.isOutdated) &&
+        !preparation.prepare.busy;
 
     return (
         <Workspace
@@ -134,7 +139,7 @@ export default function Plato() {
                                     text={scripts.text}
                                     scroller={scroller}
                                     settings={settings}
-                                    isRunning={isReading}
+                                    isRunning={recording.isMoving}
                                     spokenWord={voice.word}
                                     onScene={recording.enterScene}
                                     onEnd={recording.stopReading}

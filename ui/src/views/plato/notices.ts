@@ -1,23 +1,27 @@
 import type { RecordingSession, RecoveryReport } from "../../api/contracts";
 import { notify } from "../../hooks/notify";
+import { warnOfTake } from "../../hooks/takeWarnings";
 import { count, formatLength } from "../../kit/format";
 
 // Says how a recording ended, whatever came out.
-export function tellStopped({ state, incidents }: RecordingSession) {
+export function tellStopped(session: RecordingSession) {
+    const { state, incidents } = session;
     if (state === "READY_TO_EDIT" && incidents.length > 0)
-        notify.warn(
+        warnOfTake(
+            session,
             "Sesión cerrada con incidentes",
             "Ya puedes pasar a Montaje. Mira antes en «Incidentes» qué pasó y qué puede faltar.",
         );
     else if (state === "READY_TO_EDIT")
         notify.ok("Sesión cerrada y comprobada", "Ya puedes pasar a Montaje.");
     else if (state === "RECOVERABLE")
-        notify.warn(
+        warnOfTake(
+            session,
             "La sesión se ha cerrado con partes sin comprobar",
             "Lo grabado sigue en su carpeta. Pulsa «Recuperar» para comprobarlo de nuevo.",
         );
     else if (state === "FAILED")
-        notify.warn("La sesión se ha cerrado sin nada que montar", "No hay nada que se pueda leer.");
+        warnOfTake(session, "La sesión se ha cerrado sin nada que montar", "No hay nada que se pueda leer.");
 }
 
 export function tellRecovered(report: RecoveryReport) {
@@ -35,12 +39,13 @@ export function tellRecovered(report: RecoveryReport) {
     ];
     const text = body.filter(Boolean).join(" ");
     if (session.state !== "READY_TO_EDIT")
-        notify.warn(
+        warnOfTake(
+            session,
             session.state === "FAILED"
                 ? "No se ha podido recuperar la sesión"
                 : "La sesión sigue sin recuperarse del todo",
             text,
         );
-    else if (lost.length > 0) notify.warn("Sesión recuperada en parte", text);
+    else if (lost.length > 0) warnOfTake(session, "Sesión recuperada en parte", text);
     else notify.ok("Sesión recuperada", text);
 }

@@ -2,6 +2,7 @@ import { useCommands } from "../../hooks/commands";
 import { notify } from "../../hooks/notify";
 import { commands } from "./commands";
 import type { PrompterSettings } from "./prompterSettings";
+import type { Preparation } from "./usePreparation";
 import type { Recording } from "./useRecording";
 import type { Session } from "./useSession";
 import type { Voice } from "./useVoice";
@@ -9,6 +10,7 @@ import type { Voice } from "./useVoice";
 // What can be done now with the recording and the text that moves along.
 export function usePlatoCommands(
     { state, isRunning }: Session,
+    preparation: Preparation,
     recording: Recording,
     voice: Voice,
     settings: PrompterSettings,
@@ -23,7 +25,8 @@ export function usePlatoCommands(
     const size = (step: number) => () => changeSettings({ fontPx: settings.fontPx + step });
     const speed = (step: number) => () => changeSettings({ wpm: settings.wpm + step });
     return useCommands(commands, {
-        start: state === "READY" && recording.start.run,
+        start:
+            state === "READY" && !preparation.prepare.busy && !preparation.isOutdated && recording.start.run,
         pause: isRunning && recording.pause.run,
         stop: isRunning && recording.stop.run,
         goodTake: isRunning && recording.goodTake.run,

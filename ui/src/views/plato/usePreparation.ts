@@ -40,6 +40,18 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     // A recording of a script is filed with it, unless another project is chosen.
     const filedUnder = project.own ?? scripts.script?.project_id ?? project.id;
 
+    // Of a session that was prepared and is given up for another.
+    async function takeNotes(id: string) {
+        await saverOf(`session ${id}`).flush();
+        return (await rpc("capture.notes_get", { session_id: id })).text;
+    }
+
+    // What is prepared is named after the script and lies in its project.
+    const ready = session.state === "READY" ? session.session : null;
+    const isPlaceKnown = !scripts.isLoading && filedUnder !== undefined;
+    const place = [scripts.queue.active, scripts.script && (title.trim() || usual), filedUnder].join("\n");
+    const [prepared, setPrepared] = useKept<{ session: string; place: string } | null>("preparada", null);
+
     const prepare = useAction(async () => {
         requireRead(FREE_ROOM);
         if (form.screenId && form.useRegion) requireRead(REGION);
@@ -51,18 +63,21 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
             return notify.warn("Elige al menos una cámara, un micrófono o una pantalla.");
         if (config.destination_dir && !isInWebview)
             await rpc("paths.authorize_dir", { dir: config.destination_dir });
+        const written = ready ? await takeNotes(ready.id) : notes;
+        setNotes(written);
         const report = await rpc("capture.preflight", { config });
         setChecks(report.checks);
-        onChecked();
-        const prepared = report.session;
-        if (!prepared) return session.follow(null);
+        const next = report.session;
+        if (!ready || !next) onChecked();
+        if (!next) return session.follow(null);
         rpc("settings.set", { key: KEY, value: form }).catch(() => {});
-        if (notes) {
-            await rpc("capture.notes_set", { session_id: prepared.id, text: notes });
+        if (written) {
+            await rpc("capture.notes_set", { session_id: next.id, text: written });
             setNotes("");
         }
+        setPrepared({ session: next.id, place });
         session.follow({
-            session: prepared,
+            session: next,
             active: true,
             meters: null,
             preview_streams: report.preview_streams,
@@ -72,9 +87,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const changeDevices = useAction(async () => {
         const id = session.session?.id;
         if (!id) return;
-        await saverOf(`session ${id}`).flush();
-        const written = await rpc("capture.notes_get", { session_id: id });
-        setNotes(written.text);
+        setNotes(await takeNotes(id));
         try {
             await rpc("capture.cancel", { session_id: id });
         } finally {
@@ -83,8 +96,14 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         }
     });
 
-    function beginAnew() {
+    // What was chosen for one take is not meant for the next.
+    function forget() {
         setTitle("");
+        project.field.onChange("");
+    }
+
+    function beginAnew() {
+        forget();
         setChecks([]);
         session.follow(null);
     }
@@ -93,11 +112,22 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const isAskedFor = address.get("preparar") === "1" && !address.get("guion");
     // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as all is known
     useEffect(() => {
-        if (!isAskedFor || !isReady || !session.isKnown || session.session) return;
+        if (!isAskedFor || !isReady || !session.isKnown || !isPlaceKnown) return;
+        if (session.state === "READY_TO_EDIT") return beginAnew();
         address.put({ preparar: null }, { replace: true });
         // Nobody sees in time that there is no sound. Without a microphone the user begins himself.
-        if (form.micId) void prepare.run();
-    }, [isAskedFor, isReady, session.isKnown]);
+        if (form.micId && !session.session) void prepare.run();
+    }, [isAskedFor, isReady, session.isKnown, session.state, isPlaceKnown]);
+
+    // Another script makes another take of what is only prepared. One that another window has prepared stays as it is
+    // until somebody chooses a script here.
+    const isOutdated = isPlaceKnown && prepared?.session === ready?.id && prepared?.place !== place;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each choice
+    useEffect(() => {
+        if (!ready || !isReady || !isPlaceKnown) return;
+        if (prepared?.session !== ready.id) setPrepared({ session: ready.id, place });
+        else if (prepared.place !== place) void prepare.run();
+    }, [ready?.id, isReady, isPlaceKnown, place]);
 
     return {
         devices,
@@ -110,8 +140,10 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         checks,
         notes,
         isReady,
+        isOutdated: Boolean(ready) && isOutdated,
         prepare,
         changeDevices,
+        forget,
         beginAnew,
     };
 }

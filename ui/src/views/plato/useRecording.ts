@@ -2,11 +2,13 @@ import { useState } from "react";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useAppEvent } from "../../hooks/useAppEvent";
 import { formatDuration } from "../../kit/format";
 import { tellStopped } from "./notices";
 import { sceneName } from "./readableText";
 import { movingText } from "./readingPlace";
 import { Scroller } from "./Scroller";
+import { isBeginning } from "./useMeters";
 import { useScripts } from "./useScripts";
 import type { Session } from "./useSession";
 
@@ -25,6 +27,11 @@ export function useRecording(
     // By its name, so that the next text doesn't move by itself.
     const [moving, setMoving] = useState(movingText);
     const [scene, setScene] = useState(scroller.scene);
+    // Whoever reads along before there is picture and sound would be missing in the recording.
+    const [hasBegun, setHasBegun] = useState(false);
+    useAppEvent("CAPTURE_METERS", (meters) => {
+        if (meters.session_id === id) setHasBegun(!isBeginning(session, meters));
+    });
 
     const nameOf = (script?: string) => `${id} ${script}`;
 
@@ -33,7 +40,7 @@ export function useRecording(
         else mark("IMPROVISATION", "Improvisación").catch(ignore);
     }
 
-    const scripts = useScripts(session.session, (script) => {
+    const scripts = useScripts(session.session, session.isRunning, (script) => {
         setScene(0);
         setMoving(script && state === "RECORDING" ? nameOf(script.id) : null);
         if (session.isRunning) announce(script);
@@ -43,6 +50,7 @@ export function useRecording(
 
     const textName = nameOf(script?.id);
     const isReading = moving === textName && hasText;
+    const isWaiting = state === "RECORDING" && !hasBegun;
     const startReading = () => setMoving(script && textName);
     const stopReading = () => setMoving(null);
 
@@ -52,22 +60,26 @@ export function useRecording(
     }
 
     const start = useAction(async () => {
+        setHasBegun(false);
         await rpc("capture.start", { session_id: id });
         announce(script);
-        readAnew();
+        scripts.noteRead();
         onStart();
         await session.refetch();
+        readAnew();
     });
 
     const pause = useAction(async () => {
         if (state === "RECORDING") {
             stopReading();
             await rpc("capture.pause", { session_id: id });
+            await session.refetch();
         } else {
+            setHasBegun(false);
             await rpc("capture.resume", { session_id: id });
+            await session.refetch();
             startReading();
         }
-        await session.refetch();
     });
 
     const stop = useAction(async () => {
@@ -103,7 +115,13 @@ export function useRecording(
         hasText,
         textName,
         isReading,
-        toggleReading: () => (isReading ? stopReading() : readAnew()),
+        isMoving: isReading && !isWaiting,
+        toggleReading() {
+            if (!isReading) return readAnew();
+            // Who doesn't want to wait needs no second try.
+            if (isWaiting) setHasBegun(true);
+            else stopReading();
+        },
         startReading,
         stopReading,
         enterScene,

@@ -1,10 +1,9 @@
 import { useEffect, useState } from "react";
 import { notify } from "../../hooks/notify";
 import { useAddress } from "../../hooks/useAddress";
-import { putFirst } from "./queue";
 import type { Scripts } from "./useScripts";
 
-// A script that another view sends here, "?guion=4711", is the next to be read.
+// A script that another view sends here, "?guion=4711", is read now, or next while another is being recorded.
 export function useScriptOfAddress(scripts: Scripts) {
     const address = useAddress("plato");
     const id = address.get("guion");
@@ -19,7 +18,7 @@ export function useScriptOfAddress(scripts: Scripts) {
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each script
     useEffect(() => {
         if (!id || !isFresh) return;
-        if (scripts.find(id)) scripts.change(putFirst(scripts.queue, id));
+        if (scripts.find(id)) scripts.choose(id);
         else notify.warn("El guion que ibas a grabar ya no está en el estante.");
         address.put({ guion: null }, { replace: true });
     }, [id, isFresh]);

@@ -3,13 +3,14 @@ import type { RecordingSession, Script } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { ALL_LISTED } from "../../hooks/wholeLists";
-import { emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
+import { choose, emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
 import { readableText } from "./readableText";
 
 // The scripts of the shelf, those chosen for this session and the one on the teleprompter. Whoever has to know is told
 // which script is read from now on, or that the speaker improvises.
 export function useScripts(
     session: RecordingSession | null,
+    isRunning: boolean,
     onChange: (active: { id: string; title: string } | null) => void,
 ) {
     const summaries = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
@@ -24,12 +25,12 @@ export function useScripts(
     const isThere = (id: string) =>
         !summaries.data || Boolean(find(id)) || (id === kept.active && !script.error?.isGone);
     const active = kept.active && isThere(kept.active) ? kept.active : null;
-    const queue: Queue = { ids: kept.ids.filter(isThere), active };
+    const queue: Queue = { ...kept, ids: kept.ids.filter(isThere), active };
     const shown: Script | null = (active && script.data) || null;
     const text = useMemo(() => shown && readableText(shown), [shown]);
 
     function change(next: Queue) {
-        setChosen(next);
+        setChosen(isRunning ? { ...next, hasBeenRead: true } : next);
         if (next.active === queue.active) return;
         onChange(next.active ? { id: next.active, title: find(next.active)?.title ?? "" } : null);
     }
@@ -39,14 +40,17 @@ export function useScripts(
         summaries,
         find,
         queue,
-        change,
         script: shown,
         text,
-        toggle: (id: string) => change(toggle(queue, id)),
+        // Nobody knows yet what it is called and where it belongs.
+        isLoading: Boolean(active) && script.isPending,
+        toggle: (id: string) => change(toggle(queue, id, isRunning)),
+        choose: (id: string) => change(choose(queue, id, isRunning)),
+        noteRead: () => setChosen({ ...queue, hasBeenRead: true }),
         move: (id: string, index: number) => change(move(queue, id, index)),
         // A second time, the speaker improvises.
-        activate: (id: string) => change({ ...queue, active: id === active ? null : id }),
-        goOn: next ? () => change({ ...queue, active: next }) : null,
+        activate: (id: string) => change({ ids: queue.ids, active: id === active ? null : id }),
+        goOn: next ? () => change({ ids: queue.ids, active: next }) : null,
     };
 }
 

@@ -32,7 +32,7 @@ const written = (font: FontKey, ...lines: string[]): LaidOutSlide => ({
 });
 
 test("a PDF's text is text, with Greek letters and accents, in parts of its faces", async () => {
-    const said = "Ωmega ≥ 5 ﬁ x̄ office";
+    const said = "Ωmega ≥ 5 ﬁ x̄ office Na⁺ 10⁻³";
     const pdf = await buildPdf(
         "Título",
         [written("serif", said), written("mono", "ll")],
@@ -47,6 +47,7 @@ test("a PDF's text is text, with Greek letters and accents, in parts of its face
     for (const fact of ["Título", "2", "600 x 450 pts"]) expect(facts).toMatch(new RegExp(`: +${fact}\n`));
     const faces = read("pdffonts").trim().split("\n").slice(2);
     expect(faces.map((line) => line.replace(/^\w{6}\+(\S+).* yes yes yes .*/, "$1")).sort()).toEqual([
+        "DejaVuSans",
         "IBMPlexMono-Regular",
         "IBMPlexSans-Regular",
         "IBMPlexSerif-Regular",

@@ -31,7 +31,7 @@ import {
 } from "pdf-lib";
 import { embedFace, type Face, newPdf, toBytes } from "../../pdf/document";
 import { parseHexColor } from "../colours";
-import type { FontKey, SlideFonts } from "../fonts";
+import type { LetterFont, SlideFonts } from "../fonts";
 import type { LaidOutSlide } from "../layout";
 import type { Primitive } from "../primitives";
 import type { ImagePrimitive, ShownPicture } from "./pictures";
@@ -176,13 +176,13 @@ class PageWriter {
     }
 }
 
-type Run = { font: FontKey; codes: string; x: number; y: number };
+type Run = { font: LetterFont; codes: string; x: number; y: number };
 
 const CODE = /.{4}/g;
 
 // The faces that are used, each with the letters that are.
 class Faces {
-    readonly #embedded = new Map<FontKey, Promise<Face>>();
+    readonly #embedded = new Map<LetterFont, Promise<Face>>();
     readonly #codes = new Map<string, string>();
 
     constructor(
@@ -220,14 +220,14 @@ class Faces {
             page.text((await this.#face(font)).font, codes, { ...line, ...place });
     }
 
-    #face(key: FontKey) {
+    #face(key: LetterFont) {
         const face = this.#embedded.get(key) ?? embedFace(this.pdf, this.fonts.bytes[key], { subset: true });
         this.#embedded.set(key, face);
         return face;
     }
 
     // One letter at a time, as on the canvas: what fonts do to letters that stand together would change their widths.
-    async #codesOf(letter: string, key: FontKey) {
+    async #codesOf(letter: string, key: LetterFont) {
         const known = this.#codes.get(`${key} ${letter}`);
         if (known !== undefined) return known;
         const codes = (await this.#face(key)).font.encodeText(letter).asString();

@@ -4,7 +4,15 @@ import { formatReference, shortReference } from "../../sources/references";
 import { hasData, paletteOf } from "../chart";
 import { mixColor } from "../colours";
 import { colourOf, fontsOf, type SlideContext, type SlideResources } from "../context";
-import { CELL_INSET, captionSize, coiLines, NO_CONFLICTS, rowHeights } from "../elements";
+import {
+    CELL_INSET,
+    captionSize,
+    coiLines,
+    lookOfShape,
+    NO_CONFLICTS,
+    QUOTE_INSET,
+    rowHeights,
+} from "../elements";
 import type { FontKey, SlideFonts } from "../fonts";
 import { elementKinds } from "../kinds";
 import { type LaidOutSlide, layoutSlide, visibleSlides } from "../layout";
@@ -230,7 +238,11 @@ const writers: Writers = {
                 text: `— ${origin}`,
                 options: { fontSize: points(0.6 * part.size), color: hexOf(theme.muted) },
             });
-        addTextBox(part, kind, runs, { font: body, style });
+        // Below the height of the mark that is painted before it.
+        const { box } = part;
+        const above = Math.min(QUOTE_INSET * part.size, box.h - 1);
+        const place = { ...box, y: box.y + above, h: box.h - above };
+        addTextBox({ ...part, box: place }, kind, runs, { font: body, style });
     },
 
     CHART(chart, part, kind) {
@@ -331,29 +343,20 @@ const writers: Writers = {
         });
     },
 
-    SHAPE(
-        { shape, fill: wanted, stroke: line, stroke_width: wide },
-        { slide, context, box, position },
-        kind,
-    ) {
-        const { muted, surface } = context.theme;
+    SHAPE(content, { slide, context, box, position }, kind) {
+        const { shape } = content;
+        const { fill, stroke, strokeWidth } = lookOfShape(content, context.theme);
         const name = { objectName: `${kind} ${position}` };
-        const width = wide > 0 ? wide : line ? 2 : 0;
+        const line = stroke ? { color: hexOf(stroke), width: points(strokeWidth) } : undefined;
         if (shape === "LINE") {
-            slide.addShape("line", {
-                ...placeOf({ ...box, y: box.y + box.h / 2, h: 0 }),
-                ...name,
-                line: { color: hexOf(line ?? wanted ?? muted), width: points(Math.max(1, width || 3)) },
-            });
+            slide.addShape("line", { ...placeOf({ ...box, y: box.y + box.h / 2, h: 0 }), ...name, line });
             return;
         }
-        const stroke = line ?? (wide > 0 ? muted : null);
-        const fill = wanted ?? (line ? null : surface);
         slide.addShape(shape === "ELLIPSE" ? "ellipse" : "rect", {
             ...placeOf(box),
             ...name,
             fill: fill ? { color: hexOf(fill) } : undefined,
-            line: stroke ? { color: hexOf(stroke), width: points(width) } : undefined,
+            line,
         });
     },
 };

@@ -4,8 +4,10 @@ import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { Input } from "../../../kit/Field";
+import { count } from "../../../kit/format";
 import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
+import { say } from "../../../kit/say";
 import { labelOf } from "../../../labels/codes";
 import { sourceProviders } from "../../../labels/sources";
 import { SourceCard } from "../SourceCard";
@@ -53,8 +55,22 @@ function Candidate({ candidate, onPick }: CandidateProps) {
     );
 }
 
-function Results({ found: { query, result }, ...rest }: AddingProps & { found: Found }) {
-    const offered = result.candidates.filter(({ saved_source_id: id }) => !id || !rest.linked.includes(id));
+const offeredOf = ({ candidates }: Result, linked: string[]) =>
+    candidates.filter(({ saved_source_id: id }) => !id || !linked.includes(id));
+
+// Nothing where something is offered.
+function whyNone({ query, result }: Found, linked: string[]) {
+    if (result.candidates.length === 0) return `Ningún proveedor ha devuelto resultados para «${query}».`;
+    return offeredOf(result, linked).length === 0 ? "Todo lo encontrado está enlazado ya." : null;
+}
+
+const toldOf = (found: Found, linked: string[]) =>
+    whyNone(found, linked) ?? count(offeredOf(found.result, linked).length, "resultado", "resultados");
+
+function Results({ found, ...rest }: AddingProps & { found: Found }) {
+    const { result } = found;
+    const offered = offeredOf(result, rest.linked);
+    const reason = whyNone(found, rest.linked);
     return (
         <>
             {result.provider_issues.length > 0 && (
@@ -63,12 +79,7 @@ function Results({ found: { query, result }, ...rest }: AddingProps & { found: F
                     body={`${issuesOf(result)} Los resultados mostrados son de los demás; no significa que no haya más.`}
                 />
             )}
-            {result.candidates.length === 0 && (
-                <p className="muted">Ningún proveedor ha devuelto resultados para «{query}».</p>
-            )}
-            {result.candidates.length > 0 && offered.length === 0 && (
-                <p className="muted">Todo lo encontrado está enlazado ya.</p>
-            )}
+            {reason && <p className="muted">{reason}</p>}
             <ul ref={oneStop} aria-label="Resultados de la búsqueda">
                 {offered.map((candidate) => (
                     <Candidate key={candidate.record.id} candidate={candidate} {...rest} />
@@ -82,7 +93,11 @@ export function Search(props: AddingProps) {
     const [query, setQuery] = useKept("fuente buscada", "");
     const [found, setFound] = useKept<Found | null>("fuentes encontradas", null);
     const search = useAction(
-        async () => setFound({ query, result: await rpc("evidence.source_search", { query }) }),
+        async () => {
+            const next = { query, result: await rpc("evidence.source_search", { query }) };
+            setFound(next);
+            say(toldOf(next, props.linked));
+        },
         { quiet: true },
     );
     const isLongEnough = [...query.trim()].length >= SHORTEST;

@@ -57,7 +57,7 @@ function Batch({ ids, onClear }: BatchProps) {
             <span role="status" data-told={ids.length === 1 || undefined}>
                 {ids.length > 0 ? count(ids.length, "seleccionada", "seleccionadas") : "Ninguna seleccionada"}
             </span>
-            <Button {...common} onClick={() => batch.run("ARCHIVE")}>
+            <Button decides {...common} onClick={() => batch.run("ARCHIVE")}>
                 Archivar
             </Button>
             <Button {...common} onClick={() => batch.run("RESTORE")}>
@@ -88,13 +88,14 @@ function Batch({ ids, onClear }: BatchProps) {
                 Añadir etiqueta
             </Button>
             <Button
+                decides
                 {...common}
                 disabled={disabled || !tag.trim()}
                 onClick={() => batch.run("REMOVE_TAG", { tag })}
             >
                 Quitar etiqueta
             </Button>
-            <Button size="sm" variant="ghost" disabled={batch.busy} onClick={onClear}>
+            <Button decides size="sm" variant="ghost" disabled={batch.busy} onClick={onClear}>
                 Quitar selección
             </Button>
         </div>

@@ -39,6 +39,7 @@ function Header({ project, onGone }: { project: Project; onGone: () => void }) {
             </div>
             <div className="vm-row">
                 <Button
+                    decides
                     icon={archived ? "history" : "archive"}
                     busy={action.busy}
                     onClick={() =>

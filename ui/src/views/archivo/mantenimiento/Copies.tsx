@@ -59,7 +59,7 @@ function Verified({ result, onRestore }: VerifiedProps) {
             body={`${note} Archivos comprobados: ${files}.${named("Faltan", missing)}${named("No coinciden", mismatched)}${lacking(copy.missing)}`}
             action={
                 isRestorable && (
-                    <Button size="sm" onClick={onRestore}>
+                    <Button decides size="sm" onClick={onRestore}>
                         Restaurar…
                     </Button>
                 )
@@ -213,7 +213,7 @@ export function Copies() {
                                                 >
                                                     Verificar
                                                 </Button>
-                                                <Button size="sm" onClick={() => setChosen(one)}>
+                                                <Button decides size="sm" onClick={() => setChosen(one)}>
                                                     Restaurar…
                                                 </Button>
                                             </div>

@@ -90,10 +90,10 @@ function Comment({ comment }: { comment: ScriptComment }) {
             </p>
             <p className="desk-comment">{body}</p>
             <div className="vm-row">
-                <Button size="sm" busy={resolve.busy} onClick={() => resolve.run()}>
+                <Button decides size="sm" busy={resolve.busy} onClick={() => resolve.run()}>
                     {resolved ? "Reabrir" : "Marcar como resuelto"}
                 </Button>
-                <Button size="sm" onClick={() => setIsLeaving(true)}>
+                <Button decides size="sm" onClick={() => setIsLeaving(true)}>
                     Eliminar
                 </Button>
             </div>

@@ -9,8 +9,10 @@ import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
 import { Input, TextArea } from "../../../kit/Field";
 import { comeIntoView, focusNextEntry } from "../../../kit/focus";
+import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
+import { say } from "../../../kit/say";
 import { originOf } from "../../../labels/proposals";
 import { useDesk } from "../desk";
 import { type Made, useSaid } from "../useSaid";
@@ -36,6 +38,9 @@ function usePlaceHook() {
         decide({ accepted: true, type: "hook", before: text });
     };
 }
+
+const tellProposed = (hooks: HookScore[]) =>
+    say(count(hooks.length, "gancho propuesto", "ganchos propuestos"));
 
 type ItemProps = { hook: HookScore; isOld?: boolean; onUse: () => void; onDiscard: () => void };
 
@@ -74,6 +79,7 @@ function Hook({ hook, isOld, onUse, onDiscard }: ItemProps) {
                     Usar como gancho
                 </Button>
                 <Button
+                    decides
                     size="sm"
                     variant="ghost"
                     onClick={({ currentTarget }) => {
@@ -114,6 +120,7 @@ export function Hooks() {
             opening,
             audience: script.audience,
         });
+        tellProposed(found);
         // What an AI has proposed waits until the author decides.
         setHooks((last) => [
             ...last.filter(({ value }) => value.origin !== "template"),
@@ -155,8 +162,9 @@ export function Hooks() {
                         onClick={async () => {
                             const from = newest();
                             const answer = await ai.ask({ topic });
-                            const proposed = answer?.hooks.map((value) => ({ value, from })) ?? [];
-                            setHooks((last) => [...proposed, ...last]);
+                            if (!answer) return;
+                            tellProposed(answer.hooks);
+                            setHooks((last) => [...answer.hooks.map((value) => ({ value, from })), ...last]);
                         }}
                     >
                         Proponer con IA
@@ -182,7 +190,7 @@ export function Hooks() {
                 />
             )}
             {hooks.length > 0 && (
-                <ul className="desk-entries" aria-label="Ganchos propuestos">
+                <ul className="desk-entries" aria-label="Ganchos propuestos" ref={ai.answers}>
                     {hooks.map(({ value: hook, from }) => (
                         <Hook
                             key={`${hook.origin} ${hook.text}`}

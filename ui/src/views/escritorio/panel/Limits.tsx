@@ -39,7 +39,7 @@ export function Limits({ specs, onClose }: Props) {
             onClose={onClose}
             footer={
                 <>
-                    <Button variant="ghost" onClick={() => setIsResetting(true)}>
+                    <Button decides variant="ghost" onClick={() => setIsResetting(true)}>
                         Restablecer valores por defecto
                     </Button>
                     <Button onClick={onClose}>Cancelar</Button>

@@ -50,6 +50,7 @@ export function LinkedSources() {
                             <Linked id={source} />
                             {!isReadOnly && (
                                 <IconButton
+                                    decides
                                     size="sm"
                                     icon="x"
                                     label="Quitar esta fuente del bloque"

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
@@ -8,11 +9,13 @@ import { useProposed } from "../../../hooks/useProposed";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
-import { comeIntoView } from "../../../kit/focus";
+import { comeIntoView, focusNextEntry } from "../../../kit/focus";
+import { count } from "../../../kit/format";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
 import { Section } from "../../../kit/Section";
+import { say } from "../../../kit/say";
 import { commentKinds, originOf, personas, supports } from "../../../labels/proposals";
 import { useDesk } from "../desk";
 import { useDecisions, useScriptAi } from "../useScriptAi";
@@ -23,7 +26,10 @@ const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
     UNSUPPORTED: ["outline", "triangle"],
 };
 
-function Question({ persona, support, question, answer_guidance, references, origin }: HardQuestion) {
+type QuestionProps = HardQuestion & { onDiscard?: () => void };
+
+function Question({ persona, support, question, onDiscard, ...rest }: QuestionProps) {
+    const { answer_guidance, references, origin } = rest;
     const [tone, icon] = badges[support];
     return (
         <li>
@@ -43,6 +49,18 @@ function Question({ persona, support, question, answer_guidance, references, ori
                 </ul>
             )}
             {origin !== "template" && <p className="vm-section__help">{originOf(origin)}</p>}
+            {onDiscard && (
+                <Button
+                    size="sm"
+                    variant="ghost"
+                    onClick={({ currentTarget }) => {
+                        focusNextEntry(currentTarget);
+                        onDiscard();
+                    }}
+                >
+                    Descartar
+                </Button>
+            )}
         </li>
     );
 }
@@ -51,12 +69,20 @@ export function Questions() {
     const desk = useDesk();
     const { script } = desk;
     const ai = useScriptAi("HARD_QUESTIONS", desk);
-    const [proposed, setProposed] = useKept<HardQuestion[]>(`preguntas ${script.id}`, []);
+    const [proposed, setProposed] = useProposed<HardQuestion[]>(
+        `preguntas ${script.id}`,
+        [],
+        ({ length }) => length > 0,
+    );
     const questions = useMethod(
         "editorial.hard_questions",
         { id: script.id },
         { changes: ["script", "source", "conflict"], isFleeting: true },
     );
+    const prepared = questions.data?.length;
+    useEffect(() => {
+        if (prepared !== undefined) say(count(prepared, "pregunta preparada", "preguntas preparadas"));
+    }, [prepared]);
     return (
         <Section
             title="Preguntas difíciles"
@@ -70,7 +96,9 @@ export function Questions() {
                             const answer = await ai.ask({});
                             const isNew = ({ question }: HardQuestion) =>
                                 answer?.questions.every((other) => other.question !== question);
-                            if (answer) setProposed((last) => [...answer.questions, ...last.filter(isNew)]);
+                            if (!answer) return;
+                            say(count(answer.questions.length, "pregunta propuesta", "preguntas propuestas"));
+                            setProposed((last) => [...answer.questions, ...last.filter(isNew)]);
                         }}
                     >
                         Más con IA
@@ -88,17 +116,25 @@ export function Questions() {
                 />
             )}
             {questions.isPending && <Spinner label="Preparando preguntas…" />}
-            <ul className="desk-entries" aria-label="Preguntas">
+            <ul className="desk-entries" aria-label="Preguntas" ref={ai.answers}>
                 {[...proposed, ...(questions.data ?? [])].map((question) => (
                     <Question
                         key={`${question.origin} ${question.persona} ${question.block_id} ${question.question}`}
                         {...question}
+                        onDiscard={
+                            proposed.includes(question)
+                                ? () => setProposed((last) => last.filter((other) => other !== question))
+                                : undefined
+                        }
                     />
                 ))}
             </ul>
         </Section>
     );
 }
+
+const tellReply = ({ reply }: CommentReply) =>
+    say(reply ? `Respuesta propuesta: ${reply}` : "Sin borrador de respuesta.");
 
 type Answered = { comment: string; reply: CommentReply };
 type ReplyProps = Answered & { onClose: () => void };
@@ -134,6 +170,7 @@ function Reply({ comment, reply, onClose }: ReplyProps) {
                         Copiar respuesta
                     </Button>
                     <Button
+                        decides
                         size="sm"
                         variant="ghost"
                         onClick={() => {
@@ -160,6 +197,7 @@ export function Replies() {
     const prepare = useAction(async () => {
         await flush();
         const reply = await rpc("editorial.comment_reply", { comment, script_id: script.id });
+        tellReply(reply);
         // What an AI has written waits until the author discards it.
         setAnswered((last) => [
             { comment, reply },
@@ -192,7 +230,9 @@ export function Replies() {
                         disabled={!comment.trim()}
                         onClick={async () => {
                             const answer = await ai.ask({ text: comment });
-                            if (answer) setAnswered((last) => [{ comment, reply: answer.reply }, ...last]);
+                            if (!answer) return;
+                            tellReply(answer.reply);
+                            setAnswered((last) => [{ comment, reply: answer.reply }, ...last]);
                         }}
                     >
                         Proponer con IA

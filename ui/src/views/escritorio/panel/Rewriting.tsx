@@ -62,6 +62,7 @@ function Proposal({ block, proposal: { original, text, check } }: Props) {
             footer={
                 <>
                     <Button
+                        decides
                         onClick={() => {
                             decide({ accepted: false, type: "rewrite", before: text });
                             rewriting.drop(block);

@@ -54,6 +54,7 @@ export function Speech() {
                             </span>
                             {!isReadOnly && (
                                 <IconButton
+                                    decides
                                     size="sm"
                                     icon="x"
                                     label={`Quitar la pronunciación de ${term}`}

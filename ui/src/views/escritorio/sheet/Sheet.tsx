@@ -8,6 +8,7 @@ import { openEditor } from "./editor";
 import { handleOf } from "./handle";
 import { $lineOf } from "./nodes";
 import { $readSelection, restoreCaret } from "./selection";
+import { TAKEN_TAG } from "./taking";
 import type { SheetProps, SheetSelection } from "./types";
 import "./sheet.css";
 
@@ -35,9 +36,9 @@ export function Sheet({
         const { editor } = sheet;
         let told: SheetSelection | null = null;
         editor.setRootElement(element.current);
-        const stop = editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
+        const stop = editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves, tags }) => {
             const isChanged = dirtyElements.size > 0 || dirtyLeaves.size > 0;
-            if (isChanged) tell.current.onChange(editorState.read(sheet.$writer));
+            if (isChanged && !tags.has(TAKEN_TAG)) tell.current.onChange(editorState.read(sheet.$writer));
             editorState.read(() => {
                 const selection = $getSelection();
                 if (!$isRangeSelection(selection)) return;

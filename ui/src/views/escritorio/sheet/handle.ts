@@ -24,6 +24,7 @@ import {
 } from "./nodes";
 import { $createText } from "./passages";
 import { $setStatement } from "./statements";
+import { $take, TAKEN_TAG } from "./taking";
 import type { SheetHandle } from "./types";
 
 // What is changed in the same place within this time is one step.
@@ -37,7 +38,7 @@ function $setText(line: Line, text: string) {
 }
 
 // How the view around a sheet changes what is in it.
-export function handleOf({ editor, $find, $writer }: OpenSheet): SheetHandle {
+export function handleOf({ editor, history, $find, $writer }: OpenSheet): SheetHandle {
     const change = (work: () => void) => editor.update(work, { discrete: true, tag: HISTORY_PUSH_TAG });
 
     let last = { place: "", at: 0 };
@@ -60,6 +61,13 @@ export function handleOf({ editor, $find, $writer }: OpenSheet): SheetHandle {
     };
 
     return {
+        take: (before, now) => {
+            const isWriting = editor.getRootElement()?.contains(document.activeElement) ?? false;
+            const tags = [TAKEN_TAG, HISTORY_MERGE_TAG, ...(isWriting ? [] : [SKIP_DOM_SELECTION_TAG])];
+            editor.update(() => $take(before, now, $find), { discrete: true, tag: tags });
+            // A step back would take the others' words back too.
+            history.undoStack.length = history.redoStack.length = 0;
+        },
         write: (script) => editor.read($writer)(script),
         changeBlock: (id, { text, ...state }) =>
             changeAside(`${id} ${Object.keys(state)}`, () => {

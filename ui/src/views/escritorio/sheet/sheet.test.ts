@@ -7,11 +7,14 @@ import {
 } from "lexical";
 import { expect, test } from "vitest";
 import type { Scene, Script, ScriptBlock } from "../../../api/contracts";
+import { merge } from "../../../hooks/merge";
 import { readText } from "./clipboard";
 import { $copy, $cut, $select } from "./editing";
 import { openEditor } from "./editor";
+import { handleOf } from "./handle";
 import type { Line } from "./nodes";
 import type { Passage } from "./passages";
+import { joinedState } from "./stored";
 
 function block(id: string, text: string, more: Partial<ScriptBlock> = {}): ScriptBlock {
     const links = { claim_ids: [], source_ids: [], pause_ms: null, pronunciation: [] };
@@ -21,6 +24,14 @@ function block(id: string, text: string, more: Partial<ScriptBlock> = {}): Scrip
 function scene(id: string, title: string, blocks: ScriptBlock[]): Scene {
     return { id, title, blocks, notes: `De ${id}`, estimated_seconds: 1 };
 }
+
+const withText = (script: Script, id: string, text: string): Script => ({
+    ...script,
+    scenes: script.scenes.map((one) => ({
+        ...one,
+        blocks: one.blocks.map((other) => (other.id === id ? { ...other, text } : other)),
+    })),
+});
 
 const scriptOf = (scenes: Scene[], editor_state: string | null = null) =>
     ({ scenes, editor_state }) as Script;
@@ -247,6 +258,52 @@ test("a text opens with its formatting, unless it was changed elsewhere", () => 
     expect(bold(stored)).toBe(1);
     stored.scenes[0].blocks[0].text = "La sal.";
     expect(bold(stored)).toBeUndefined();
+});
+
+test("what others have written comes in around the caret, with its formatting", () => {
+    const writer = new Writer(
+        scriptOf([scene("e1", "Uno", [block("a", "Sal"), block("b", "Agua"), block("c", "Pan")])]),
+    );
+    const other = new Writer(writer.stored);
+    other.select("a", 0, "a", 3);
+    other.do(() => other.sheet.editor.dispatchCommand(FORMAT_TEXT_COMMAND, "bold"));
+    other.select("a", 3);
+    other.type(" marina");
+    other.select("c", 3);
+    other.press("Enter");
+    other.type("Vino");
+    const before = writer.stored;
+    // Meanwhile, the first one goes on.
+    writer.select("b", 4);
+    writer.type(" fría");
+    const mine = writer.stored;
+    const joined = {
+        ...merge(
+            { ...before, editor_state: null },
+            { ...mine, editor_state: null },
+            { ...other.stored, editor_state: null },
+        ),
+        editor_state: mine.editor_state,
+    };
+    const now = { ...joined, editor_state: joinedState(joined, other.stored.editor_state) };
+    handleOf(writer.sheet).take(mine, now);
+    writer.type(" y clara");
+    expect(writer.stored.scenes[0].blocks.map(({ text }) => text)).toEqual([
+        "Sal marina",
+        "Agua fría y clara",
+        "Pan",
+        "Vino",
+    ]);
+    expect(writer.stored.editor_state).toContain('"text":"Sal marina","format":1');
+
+    // In the caret's own line too.
+    handleOf(writer.sheet).take(writer.stored, withText(writer.stored, "b", "El agua fría y clara"));
+    writer.type(".");
+    expect(writer.stored.scenes[0].blocks[1].text).toBe("El agua fría y clara.");
+    // A step back takes nothing of the others away.
+    writer.undo();
+    writer.undo();
+    expect(writer.stored.scenes[0].blocks[0].text).toBe("Sal marina");
 });
 
 // The same numbers for the same seed.

@@ -54,15 +54,56 @@ function readNodes(state: string | null): StoredNode[] {
     }
 }
 
-// The script's lines, with their formatting if it belongs to this very text.
-export function linesOf({ scenes, editor_state }: Pick<Script, "scenes" | "editor_state">): Passage[] {
-    const plain = scenes.flatMap((scene) => [ofScene(scene), ...scene.blocks.map(ofBlock)]);
-    const nodes = readNodes(editor_state);
-    const isUntitled = nodes.length > 0 && nodes[0].type !== "heading" && scenes[0]?.title === UNTITLED;
-    const lines = isUntitled ? plain.slice(1) : plain;
-    if (lines.length !== nodes.length || !lines.every((line, index) => isSame(nodes[index], line)))
-        return plain;
-    return lines.map((line, index) => ({ ...line, runs: readRuns(nodes[index]) }));
+type Text = Pick<Script, "scenes" | "editor_state">;
+
+const idOf = ({ $: names }: StoredNode) => names?.blockId ?? names?.sceneId ?? "";
+export const idOfLine = ({ scene, parts }: Passage) => scene?.id ?? parts?.[0].state.id ?? "";
+
+function plainLines({ scenes, editor_state }: Text) {
+    const [first] = readNodes(editor_state);
+    const isUntitled = first !== undefined && first.type !== "heading" && scenes[0]?.title === UNTITLED;
+    return scenes
+        .flatMap((scene) => [ofScene(scene), ...scene.blocks.map(ofBlock)])
+        .slice(isUntitled ? 1 : 0);
+}
+
+// Finds how a line looks in the first of the states that has this very text.
+function lookIn(...states: (string | null)[]) {
+    const known = states.map((state) => new Map(readNodes(state).map((node) => [idOf(node), node])));
+    return (line: Passage) =>
+        known.map((nodes) => nodes.get(idOfLine(line))).find((node) => node && isSame(node, line));
+}
+
+// The script's lines, each with its formatting, unless it was changed elsewhere.
+export function linesOf(script: Text): Passage[] {
+    const find = lookIn(script.editor_state);
+    return plainLines(script).map((line) => {
+        const node = find(line);
+        return node ? { ...line, runs: readRuns(node) } : line;
+    });
+}
+
+function plainNode({ runs, isTitle, scene, parts }: Passage) {
+    const text = { type: "text", text: textOf({ runs }), format: 0, version: 1 };
+    const rest = { version: 1, direction: null, format: "", indent: 0 };
+    const children = [{ ...text, detail: 0, mode: "normal", style: "" }];
+    if (isTitle) return { type: "heading", tag: "h2", $: { sceneId: scene?.id }, ...rest, children };
+    const { id, kind } = parts?.[0].state ?? newBlock;
+    return { type: "paragraph", $: { blockId: id, blockKind: kind }, ...rest, children };
+}
+
+const stateOf = (nodes: string) =>
+    `{"root":{"type":"root","version":1,"direction":null,"format":"","indent":0,"children":[${nodes}]}}`;
+
+// How the script looks that was put together of two, each of which knows only his own formatting.
+export function joinedState(script: Text, theirs: string | null) {
+    if (!script.editor_state || !theirs) return script.editor_state ?? theirs;
+    const find = lookIn(script.editor_state, theirs);
+    return stateOf(
+        plainLines(script)
+            .map((line) => JSON.stringify(find(line) ?? plainNode(line)))
+            .join(),
+    );
 }
 
 function writeText(node: LexicalNode) {
@@ -135,9 +176,7 @@ export class ScriptWriter {
                     else if (!scenes.length) begin(first);
                     if (block) scenes[scenes.length - 1].blocks.push(block);
                 }
-            const nodes = groups.map((group) => group.nodes).join();
-            const root = '{"type":"root","version":1,"direction":null,"format":"","indent":0,"children":[';
-            return { ...script, scenes, editor_state: `{"root":${root}${nodes}]}}` };
+            return { ...script, scenes, editor_state: stateOf(groups.map((group) => group.nodes).join()) };
         };
     }
 }

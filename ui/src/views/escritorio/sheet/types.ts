@@ -15,7 +15,7 @@ export type SheetSelection = {
 };
 
 export type SheetProps = {
-    // Read once. To show another script, or a text that was restored, give the sheet another key.
+    // Read once. To show another script, give the sheet another key; what others have changed since, take() brings.
     script: Script;
     isReadOnly?: boolean;
     // How many open comments each block has, by its id.
@@ -34,6 +34,9 @@ export type SheetProps = {
 export type SheetHandle = {
     // The script with all that stands in the sheet now.
     write: (script: Script) => Script;
+    // Brings what was changed elsewhere between the two, of which the first says what stands in the sheet. Whoever writes
+    // in another line notices nothing.
+    take: (before: Script, now: Script) => void;
     // Kind, sources, claims, pause, pronunciation or text.
     changeBlock: (id: string, change: Partial<Omit<ScriptBlock, "id">>) => void;
     changeScene: (id: string, change: Partial<Pick<Scene, "title" | "notes">>) => void;

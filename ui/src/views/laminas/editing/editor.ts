@@ -154,7 +154,7 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
             }));
             if (doomed === slide?.id) select((deck.slides[index + 1] ?? deck.slides[index - 1])?.id);
         },
-        // Says whether there was room for it.
+        // Both say whether there was room for it.
         addElement(kind: ElementKind) {
             const { now: shown } = useShown.getState();
             const filled = shown && slide && filledFrames(deck, slide, shown.res, shown.fonts);
@@ -162,9 +162,9 @@ export function useEditorOf(open: OpenDeck, deck: Deck, presets: SlidePresets) {
             return addElement("Añadir componente", added);
         },
         duplicateElement() {
-            if (!element) return;
+            if (!element) return false;
             const copy = copyOfElement(element);
-            addElement("Duplicar componente", { ...copy, frame: tidyFrame(copy.frame) });
+            return addElement("Duplicar componente", { ...copy, frame: tidyFrame(copy.frame) });
         },
         removeElement(id: string) {
             changeSlide("Eliminar componente", (last) => ({

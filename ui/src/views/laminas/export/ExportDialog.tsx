@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
-import { placeInDeck } from "../../../features/slides/contents";
+import { nameOfPlace } from "../../../features/privacy/places";
 import { visibleSlides } from "../../../features/slides/layout";
 import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Dialog } from "../../../kit/Dialog";
 import { takeFocus } from "../../../kit/focus";
@@ -92,6 +93,10 @@ function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
     // Once the last one is decided, they stay: one may think better of it.
     const [hasFindings, setHasFindings] = useState(hasPending);
     if (hasPending && !hasFindings) setHasFindings(true);
+    const places = useMethod("slides.finding_places", hasFindings ? { id: deck.id } : null, {
+        changes: ["privacy_finding", "deck", "source", "conflict"],
+    });
+    const placeOf = (finding: string) => places.data?.find(({ finding_id: id }) => id === finding);
     return (
         <>
             {report.isBlocked && (
@@ -114,16 +119,16 @@ function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
                         subject_type="deck"
                         subject_id={deck.id}
                         isExplained
-                        wayTo={({ location }) => {
-                            if (location.type !== "TEXT") return null;
-                            const place = placeInDeck(deck, location.char_start);
-                            return place?.slide ? () => go(place) : null;
+                        wayTo={(finding) => {
+                            const place = placeOf(finding.id);
+                            if (!place?.slide_id) return null;
+                            const slide = { id: place.slide_id };
+                            return () => go({ slide, elementId: place.id });
                         }}
-                        placeOf={({ location }) =>
-                            location.type === "TEXT" && !placeInDeck(deck, location.char_start)
-                                ? "En una referencia escrita a mano o en lo que declaras"
-                                : undefined
-                        }
+                        placeOf={(finding) => {
+                            const place = placeOf(finding.id);
+                            return place && nameOfPlace(place);
+                        }}
                     />
                 </section>
             )}

@@ -83,7 +83,7 @@ export function PieceReview({ deck, clearance, onLinked }: Props) {
                         Abrir la revisión de la pieza
                     </Link>
                 )}
-                <Button size="sm" busy={link.busy} onClick={() => link.run()}>
+                <Button decides size="sm" busy={link.busy} onClick={() => link.run()}>
                     Desvincular de la pieza
                 </Button>
             </div>

@@ -6,7 +6,7 @@ import { fonts } from "../../../features/slides/fontFixture";
 import { type PrivacyResult, preflight } from "./preflight";
 
 const known = cases.deck as unknown as Deck;
-const clean: PrivacyResult = { status: "ok", critical: 0, others: 0 };
+const clean: PrivacyResult = { status: "ok", critical: 0, others: 0, unreadPictures: 0 };
 const style = { size: 40, bold: false, align: "LEFT" as const, color: null, shrink: false };
 const inside = { x: 0.1, y: 0.1, w: 0.8, h: 0.3 };
 
@@ -115,8 +115,8 @@ test.each<[string, string[], string[]]>([
     ],
     [
         "letters that no font has",
-        found(deckOf([title("Hola 😀😀")])),
-        ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 😀"],
+        found(deckOf([title("Hola 漢漢")])),
+        ["E fonts 1: La tipografía no incluye estos caracteres y no se pueden incrustar: 漢"],
     ],
     [
         "one colour on the same",
@@ -159,8 +159,9 @@ test.each<[string, string[], string[]]>([
     ],
     [
         "a patient",
-        found(deckOf([title()]), noResources, { status: "ok", critical: 1, others: 2 }),
+        found(deckOf([title()]), noResources, { status: "ok", critical: 1, others: 2, unreadPictures: 1 }),
         [
+            "W privacy: 1 imagen que no se ha leído en busca de datos personales.",
             "E privacy: 1 posible dato personal crítico sin revisar. No se puede exportar.",
             "W privacy: 2 posibles datos personales de menor riesgo.",
         ],

@@ -38,7 +38,9 @@ export type CheckId = keyof typeof checks;
 
 // What the detector of patient data said of the texts.
 export type PrivacyResult =
-    { status: "ok"; critical: number; others: number } | { status: "unavailable" } | { status: "not_run" };
+    | { status: "ok"; critical: number; others: number; unreadPictures: number }
+    | { status: "unavailable" }
+    | { status: "not_run" };
 
 export type PreflightItem = DeckPlace & {
     check: CheckId;
@@ -88,6 +90,13 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
                 "overflow",
                 `El texto de ${name} no cabe en su caja (sobran ${detail}).`,
                 "Acorta el texto, amplía la caja o activa «Ajustar tamaño».",
+                elementId,
+            );
+        case "UNDER_LOGO":
+            return error(
+                "structure",
+                `El logotipo tapa el texto de ${name}.`,
+                "Separa el componente del logotipo, o quita el logotipo en «Tema».",
                 elementId,
             );
         case "REFERENCES_CUT":
@@ -378,8 +387,14 @@ function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideRe
 
 function ofPrivacy(privacy: PrivacyResult) {
     if (privacy.status !== "ok") return [];
-    const { critical, others } = privacy;
+    const { critical, others, unreadPictures } = privacy;
     return [
+        unreadPictures > 0 &&
+            warning(
+                "privacy",
+                `${count(unreadPictures, "imagen que no se ha leído", "imágenes que no se han leído")} en busca de datos personales.`,
+                "Revísalas tú. Para que Vellamor lea el texto de las imágenes hace falta Tesseract (Ajustes › Diagnóstico), y que no haya una grabación en curso.",
+            ),
         critical > 0 &&
             error(
                 "privacy",

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
-import type { Deck, PrivacyFinding } from "../../../api/contracts";
+import type { Deck, DeckSearch, PrivacyFinding } from "../../../api/contracts";
 import { type RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
 import { useMethod } from "../../../hooks/useMethod";
@@ -14,7 +14,7 @@ const subjectOf = ({ id }: Deck) => ({ subject_type: "deck", subject_id: id });
 function useStoredDeck() {
     const { deck, open, resources } = useEditor();
     const { id } = deck;
-    return useQuery<{ stored: Deck; isScanned: boolean }, RpcError>({
+    return useQuery<{ stored: Deck; search: DeckSearch }, RpcError>({
         queryKey: ["deck to export", id],
         gcTime: 0,
         queryFn: async () => {
@@ -22,7 +22,7 @@ function useStoredDeck() {
                 // A photo may have gone from its disk since the deck was opened, or have come back.
                 await Promise.all([open.flush(), resources.refresh()]);
                 const stored = await rpc("slides.deck_get", { id });
-                return { stored, isScanned: await rpc("slides.deck_search", { id }) };
+                return { stored, search: await rpc("slides.deck_search", { id }) };
             } catch (failure) {
                 throw toRpcError(failure);
             }
@@ -30,9 +30,14 @@ function useStoredDeck() {
     });
 }
 
-function privacyOf(findings: PrivacyFinding[]): PrivacyResult {
+function privacyOf(findings: PrivacyFinding[], unreadPictures: number): PrivacyResult {
     const critical = findings.filter(isCriticalPending).length;
-    return { status: "ok", critical, others: findings.filter(isPending).length - critical };
+    return {
+        status: "ok",
+        critical,
+        others: findings.filter(isPending).length - critical,
+        unreadPictures,
+    };
 }
 
 // All that has to be known before a deck leaves. What the user decides about the findings counts at once.
@@ -41,7 +46,8 @@ export function useReview() {
     const { res, isLoading, error } = resources;
     const unread = useUnreadTexts();
     const saved = useStoredDeck();
-    const { stored, isScanned } = saved.data ?? {};
+    const { stored, search } = saved.data ?? {};
+    const isScanned = search?.is_missing === false;
     const findings = useFindings(isScanned ? subjectOf(deck) : null);
     const clearance = useMethod("slides.export_clearance", stored ? { id: deck.id } : null, {
         changes: ["claim", "deck", "deck_link", "piece", "privacy_finding", "review_event", "source"],
@@ -49,10 +55,12 @@ export function useReview() {
     // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of what could not be read too
     const data = useMemo(() => {
         if (isLoading || error || !stored || !clearance.data || (isScanned && !findings.data)) return;
-        const privacy: PrivacyResult = findings.data ? privacyOf(findings.data) : { status: "unavailable" };
+        const privacy: PrivacyResult = findings.data
+            ? privacyOf(findings.data, search?.unread_pictures ?? 0)
+            : { status: "unavailable" };
         const report = preflight(stored, res, fonts, privacy);
         return { deck: stored, clearance: clearance.data, privacy, report };
-    }, [stored, isScanned, findings.data, clearance.data, res, fonts, isLoading, error, unread]);
+    }, [stored, search, isScanned, findings.data, clearance.data, res, fonts, isLoading, error, unread]);
     return {
         data,
         error: saved.error ?? error ?? clearance.error ?? findings.error,

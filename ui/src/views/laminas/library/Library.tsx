@@ -59,6 +59,7 @@ function Row({ deck, left, onOpen, onRemove }: RowProps) {
                 onClick={() => duplicate.run()}
             />
             <IconButton
+                decides
                 icon={archived ? "undo" : "archive"}
                 label={`${archived ? "Restaurar" : "Archivar"} ${title}`}
                 busy={archive.busy}

@@ -92,6 +92,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
     }).data;
     const spoken = scripts?.filter(({ kind }) => pieceKinds[kind].medium !== "text");
     const script = spoken?.find(({ id }) => id === draft.script);
+    const hasNoWords = script?.word_count === 0;
 
     // First the text of a carousel, which is reviewed and signed, and then its slides.
     async function createOfScript() {
@@ -147,7 +148,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
             title="Nuevo mazo de láminas"
             confirmLabel="Crear mazo"
             busy={create.busy}
-            disabled={isOfScript && !script}
+            disabled={isOfScript && (!script || hasNoWords)}
             onSubmit={() => {
                 const isMissing = !isOfScript && !draft.title.trim();
                 setHasNoTitle(isMissing);
@@ -207,6 +208,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 <Combobox
                     label="Guion"
                     hint="Su texto se reparte en las láminas de un carrusel, por oraciones completas."
+                    error={hasNoWords && "Este guion aún no tiene texto: escríbelo antes en Escritorio."}
                     placeholder={
                         spoken?.length === 0 ? "No tienes guiones en el Escritorio." : "Elige un guion"
                     }

@@ -109,6 +109,7 @@ export function BulletsForm({ content: { items, ordered }, change }: FormOf<"BUL
                             }
                         />
                         <IconButton
+                            decides
                             size="sm"
                             icon="x"
                             label={`Eliminar punto ${index + 1}`}

@@ -118,7 +118,10 @@ export function FigureForm({ content, change }: FormOf<"FIGURE">) {
                     Importar o elegir imagen
                 </Button>
                 {content.image_path && (
-                    <Button onClick={() => change("Quitar imagen", { image_id: null, image_path: null })}>
+                    <Button
+                        decides
+                        onClick={() => change("Quitar imagen", { image_id: null, image_path: null })}
+                    >
                         Quitar imagen
                     </Button>
                 )}

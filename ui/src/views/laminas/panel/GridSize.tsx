@@ -21,6 +21,7 @@ export function GridSize({ sides, limit }: { sides: Side[]; limit: string }) {
                 ))}
                 {sides.map(({ name, canRemove, remove }) => (
                     <Button
+                        decides
                         key={name}
                         size="sm"
                         icon="minus"

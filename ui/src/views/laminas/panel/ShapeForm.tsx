@@ -1,4 +1,5 @@
 import type { ShapeKind } from "../../../api/contracts";
+import { lookOfShape } from "../../../features/slides/elements";
 import { NumberField } from "../../../kit/NumberField";
 import { Segmented } from "../../../kit/Segmented";
 import { optionsOf } from "../../../labels/codes";
@@ -9,6 +10,18 @@ const shapes: Record<ShapeKind, string> = { RECTANGLE: "Rectángulo", ELLIPSE: "
 
 export function ShapeForm({ content, change }: FormOf<"SHAPE">) {
     const { theme } = useEditor().deck;
+    const isLine = content.shape === "LINE";
+    const { fill, strokeWidth } = lookOfShape(content, theme);
+
+    // What fills the shape stays as it was, also where it was the theme's.
+    function changeStroke(stroke: string | null) {
+        const inside = isLine ? {} : { fill: fill ?? null };
+        change("Cambiar trazo", { ...inside, stroke, stroke_width: strokeWidth || 2 }, "trazo");
+    }
+    function changeWidth(width: number) {
+        const line = width > 0 ? {} : { stroke: null };
+        change("Cambiar grosor", { ...line, stroke_width: width }, "grosor");
+    }
     return (
         <>
             <Segmented
@@ -20,22 +33,23 @@ export function ShapeForm({ content, change }: FormOf<"SHAPE">) {
             <ThemeColour
                 label="Relleno"
                 value={content.fill}
-                inherited={theme.surface}
+                inherited={fill ?? theme.background}
+                unchosen={fill ? undefined : "Sin relleno"}
                 onChange={(fill) => change("Cambiar relleno", { fill }, "relleno")}
             />
             <ThemeColour
                 label="Trazo"
                 value={content.stroke}
                 inherited={theme.muted}
-                onChange={(stroke) => change("Cambiar trazo", { stroke }, "trazo")}
+                onChange={changeStroke}
             />
             <NumberField
                 label="Grosor del trazo (px)"
-                hint="De 0 a 200."
-                min={0}
+                hint={isLine ? "De 1 a 200." : "De 0 a 200."}
+                min={isLine ? 1 : 0}
                 max={200}
-                value={content.stroke_width}
-                onChange={(width) => change("Cambiar grosor", { stroke_width: width }, "grosor")}
+                value={strokeWidth}
+                onChange={changeWidth}
             />
         </>
     );

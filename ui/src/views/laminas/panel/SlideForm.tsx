@@ -67,6 +67,7 @@ export function SlideForm({ slide }: { slide: Slide }) {
                                     {label}
                                 </button>
                                 <IconButton
+                                    decides
                                     size="sm"
                                     icon="x"
                                     label={`Eliminar: ${label}`}

@@ -75,7 +75,7 @@ export function ThemeForm() {
                     onChange={({ target }) => chooseTheme(target.value)}
                 />
                 {profile.data ? (
-                    <Button icon="frame" busy={applyBrand.busy} onClick={() => applyBrand.run()}>
+                    <Button decides icon="frame" busy={applyBrand.busy} onClick={() => applyBrand.run()}>
                         Aplicar mi marca
                     </Button>
                 ) : (

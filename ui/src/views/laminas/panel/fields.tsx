@@ -34,11 +34,13 @@ export function ThemeColour({
     label,
     value,
     inherited,
+    unchosen,
     onChange,
 }: {
     label: string;
     value: string | null;
     inherited: string;
+    unchosen?: string;
     onChange: (colour: string | null) => void;
 }) {
     const { theme } = useEditor().deck;
@@ -49,7 +51,7 @@ export function ThemeColour({
         { value: theme.surface, label: "Superficie" },
         { value: theme.background, label: "Fondo" },
     ];
-    return <ColorField {...{ label, value, inherited, onChange, swatches }} />;
+    return <ColorField {...{ label, value, inherited, unchosen, onChange, swatches }} />;
 }
 
 const aligns = [

@@ -27,7 +27,7 @@ export function SourceLink({ id, onChange }: { id: string | null; onChange: (id:
                     {id ? "Cambiar fuente" : "Enlazar una fuente"}
                 </Button>
                 {id && (
-                    <Button size="sm" onClick={() => onChange(null)}>
+                    <Button decides size="sm" onClick={() => onChange(null)}>
                         Quitar
                     </Button>
                 )}
@@ -77,6 +77,7 @@ export function BibliographyForm({ content: { title, source_ids: ids }, change }
                                         : "Fuente no disponible en la biblioteca (no se exportará)"}
                                 </p>
                                 <IconButton
+                                    decides
                                     size="sm"
                                     icon="x"
                                     label={`Quitar referencia ${index + 1}`}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { NormRect, SlideElement } from "../../../api/contracts";
 import { Corners } from "../../../features/frame/Corners";
 import { type Corner, dragged } from "../../../features/frame/dragged";
@@ -84,6 +85,8 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
     }
 
     function press(event: PointerEvent<HTMLButtonElement>, element: SlideElement) {
+        // After Escape it still has the focus, and gets it no second time.
+        editor.select(slide.id, element.id);
         // A drag takes over what the browser would do with the press.
         event.currentTarget.focus({ preventScroll: true });
         drag(event, element, null);
@@ -91,21 +94,27 @@ export function Stage({ fonts, res, pictures, showsSafeZone }: Props) {
 
     function onKeyDown(event: KeyboardEvent, element: SlideElement) {
         if (event.ctrlKey || event.metaKey) return;
+        const isLeaving = event.key === "Escape";
+        const isRemoving = event.key === "Delete" || event.key === "Backspace";
+        const pushed = element.locked ? null : framePushed(element.frame, event);
+        if (!isLetter(event) && !isLeaving && !isRemoving && event.key !== "Enter" && !pushed) return;
+        // The keys act on what is shown as selected. After Escape, the first one selects it again.
+        const isSelected = element.id === selected?.id;
+        if (!isSelected && !isLeaving) flushSync(() => editor.select(slide.id, element.id));
         // A letter goes into the text, and is no shortcut. A shape has none.
         if (isLetter(event)) {
             event.stopPropagation();
             return element.content.type !== "SHAPE" && editor.write(true);
         }
-        const pushed = element.locked ? null : framePushed(element.frame, event);
-        if (event.key === "Escape") editor.select(slide.id);
+        if (isLeaving) editor.select(slide.id);
         else if (event.key === "Enter") editor.write();
-        else if (event.key === "Delete" || event.key === "Backspace") {
+        else if (isRemoving) {
             // Held for too long, it would remove the next ones too, since they get the focus.
-            if (!element.locked && !event.repeat) editor.removeElement(element.id);
+            if (isSelected && !element.locked && !event.repeat) editor.removeElement(element.id);
         } else if (pushed) {
             editor.setFrame(element.id, pushed);
             say(changeOf(pushed, event.altKey));
-        } else return;
+        }
         event.preventDefault();
     }
 

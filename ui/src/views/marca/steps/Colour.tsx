@@ -138,6 +138,7 @@ function Check({ check, onFix }: { check: ContrastCheck; onFix: (colour: string)
                         ).
                     </span>
                     <Button
+                        decides
                         size="sm"
                         aria-label={`Aplicar corrección: ${label}`}
                         onClick={({ currentTarget }) => {

@@ -22,6 +22,7 @@ export function Versions({ brand, isDamaged = false }: Props) {
             actions={
                 !isDamaged && (
                     <Button
+                        decides
                         icon="undo"
                         busy={undo.busy}
                         disabled={!stored.data?.can_undo || isBusy}
@@ -52,6 +53,7 @@ export function Versions({ brand, isDamaged = false }: Props) {
                             <p className="muted">{formatDate(created_at, { time: true })}</p>
                         </div>
                         <Button
+                            decides
                             size="sm"
                             aria-describedby={`marca-version-${version}`}
                             disabled={isBusy}

@@ -54,10 +54,10 @@ export function Proposal({
                 </Button>
                 {decision === "pending" && (
                     <>
-                        <Button {...about} data-action="accept" disabled={isBusy} onClick={onAccept}>
+                        <Button decides {...about} data-action="accept" disabled={isBusy} onClick={onAccept}>
                             Aceptar
                         </Button>
-                        <Button {...about} data-action="reject" variant="ghost" onClick={onReject}>
+                        <Button decides {...about} data-action="reject" variant="ghost" onClick={onReject}>
                             Rechazar
                         </Button>
                     </>

@@ -37,7 +37,13 @@ export function Result({ result, ...props }: Props & { result: AssistantRunResul
                         `, ${earlier.length} de ellas de la IA y de antes, que aún no has decidido`}
                 </span>
             </div>
-            <Button size="sm" icon="undo" disabled={!assistant.undo} onClick={() => assistant.undo?.()}>
+            <Button
+                decides
+                size="sm"
+                icon="undo"
+                disabled={!assistant.undo}
+                onClick={() => assistant.undo?.()}
+            >
                 Deshacer la última aceptación
             </Button>
             {notes.map((note) => (
@@ -76,6 +82,7 @@ function Group({ open, player, assistant, group, all, focus }: GroupProps) {
                 {group.label} ({proposals.length})
             </h3>
             <Button
+                decides
                 size="sm"
                 aria-describedby={titleId}
                 data-action="accept-all"

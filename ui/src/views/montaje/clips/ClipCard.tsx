@@ -187,6 +187,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
                 )}
                 {safety.passed && status !== "ACCEPTED" && (
                     <Button
+                        decides
                         icon="check"
                         disabled={change.busy}
                         onClick={() => change.run({ status: "ACCEPTED" })}
@@ -202,6 +203,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
                     Reproducir
                 </Button>
                 <Button
+                    decides
                     variant="ghost"
                     icon="x"
                     disabled={change.busy}

@@ -80,10 +80,10 @@ function Unstored({ unstored, store, discard }: ReturnType<typeof useAiClips>) {
                 body="Guárdalos antes de cerrar Vellamor: no hace falta volver a pedirlos."
                 action={
                     <>
-                        <Button size="sm" variant="primary" busy={store.busy} onClick={store.run}>
+                        <Button decides size="sm" variant="primary" busy={store.busy} onClick={store.run}>
                             Guardar los clips
                         </Button>
-                        <Button size="sm" disabled={store.busy} onClick={discard}>
+                        <Button decides size="sm" disabled={store.busy} onClick={discard}>
                             Descartar
                         </Button>
                     </>

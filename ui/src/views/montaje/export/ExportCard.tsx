@@ -103,7 +103,7 @@ function File({ path }: { path: string }) {
 export function WaitingCard({ job }: { job: Job }) {
     return (
         <Card icon="clock" title={job.title} aside={<Badge>En cola</Badge>}>
-            <p className="muted">Empezará cuando acaben otras tareas.</p>
+            <p className="muted">{job.step || "Empezará cuando acaben otras tareas."}</p>
             <Running job={job} />
         </Card>
     );

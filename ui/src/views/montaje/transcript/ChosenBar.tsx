@@ -60,7 +60,7 @@ export function ChosenBar({ chosen, cut, cuts, player, onCut, onClip, onClose }:
                             {edge("start_ns", "Inicio")}
                             {edge("end_ns", "Fin")}
                         </FieldsOf>
-                        <Button icon={cut.accepted ? "undo" : "scissors"} onClick={onCut}>
+                        <Button decides icon={cut.accepted ? "undo" : "scissors"} onClick={onCut}>
                             {cut.accepted ? "Devolver" : "Quitar"}
                         </Button>
                         {cut.reason === "MANUAL" && (

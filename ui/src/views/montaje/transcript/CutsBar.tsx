@@ -25,6 +25,7 @@ export function CutsBar({ cuts, processing }: { cuts: Cuts; processing: Processi
             </Button>
             {proposed.map(({ reason, amount }) => (
                 <Button
+                    decides
                     key={reason}
                     variant="ghost"
                     icon="scissors"

@@ -131,7 +131,7 @@ export const SentenceRow = memo(function SentenceRow({
                     <p key={cut.id} className="transcript__unsafe">
                         <Icon name="octagon" size={14} />
                         <span>{message}</span>
-                        <Button size="sm" onClick={() => actions.toggleCut(cut)}>
+                        <Button decides size="sm" onClick={() => actions.toggleCut(cut)}>
                             Devolver
                         </Button>
                     </p>

@@ -25,12 +25,11 @@ export function LinkSource({ onClose }: { onClose: () => void }) {
             linked={draft.units.find((unit) => unit.id === active)?.source_ids}
             onPick={(source) => {
                 link(source.id);
-                notify.ok(
-                    "Fuente vinculada",
+                const where =
                     draft.units.filter((unit) => !isMailLine(unit)).length > 1
                         ? `A ${labels.get(active ?? "")}.`
-                        : "Aparecerá en las referencias de la pieza.",
-                );
+                        : "Aparecerá en las referencias de la pieza.";
+                notify.ok("Fuente vinculada", `«${source.title || "(sin título)"}». ${where}`);
             }}
             onClose={onClose}
         />

@@ -79,7 +79,9 @@ function Frame({ title, model, note, action, busy, disabled, onUse, children }: 
             onClose={ai.putAside}
             footer={
                 <>
-                    <Button onClick={ai.dismiss}>Descartar</Button>
+                    <Button decides onClick={ai.dismiss}>
+                        Descartar
+                    </Button>
                     <Button variant="primary" busy={busy} disabled={disabled} onClick={() => void onUse()}>
                         {action}
                     </Button>

@@ -58,7 +58,7 @@ export function Actions({ commands, onReview }: ActionsProps) {
     const isEmpty = measured.units === 0;
     if (status === "ARCHIVED")
         return (
-            <Button busy={actions.setStatus.busy} onClick={() => actions.setStatus.run("SCRIPT")}>
+            <Button decides busy={actions.setStatus.busy} onClick={() => actions.setStatus.run("SCRIPT")}>
                 Restaurar
             </Button>
         );
@@ -66,6 +66,7 @@ export function Actions({ commands, onReview }: ActionsProps) {
         <>
             {(status === "SCRIPT" || status === "PROPOSAL") && (
                 <Button
+                    decides
                     disabled={isEmpty}
                     busy={actions.setStatus.busy}
                     onClick={() => {

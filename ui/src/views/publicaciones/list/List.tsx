@@ -104,6 +104,7 @@ function useRowActions() {
                   {
                       label: `Restaurar «${row.piece.title}»`,
                       icon: "undo" as const,
+                      decides: true,
                       disabled: running === row.id,
                       run: () => setStatus.run(row, "SCRIPT"),
                   },
@@ -119,6 +120,7 @@ function useRowActions() {
                   {
                       label: `Archivar «${row.piece.title}»`,
                       icon: "archive" as const,
+                      decides: true,
                       disabled: running === row.id,
                       run: () => setStatus.run(row, "ARCHIVED"),
                   },

@@ -31,7 +31,7 @@ function Explanation({ id, reason, isSaved }: ExplanationProps) {
                 title="Según el autor, los dos textos dicen lo mismo"
                 body={`Motivo: ${reason}`}
                 action={
-                    <Button size="sm" busy={explain.busy} onClick={() => explain.run("")}>
+                    <Button decides size="sm" busy={explain.busy} onClick={() => explain.run("")}>
                         Quitar el motivo
                     </Button>
                 }

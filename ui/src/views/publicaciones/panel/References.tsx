@@ -115,6 +115,7 @@ function Linked({ id }: { id: string }) {
                     )}
                     {isInParts && unit && (
                         <Button
+                            decides
                             size="sm"
                             onClick={() =>
                                 setSources(isLinked ? "Desvincular" : "Vincular", (ids, one) =>
@@ -125,7 +126,7 @@ function Linked({ id }: { id: string }) {
                             {isLinked ? `Desvincular de ${label}` : `Vincular a ${label}`}
                         </Button>
                     )}
-                    <Button size="sm" onClick={() => setSources("Quitar una fuente", without)}>
+                    <Button decides size="sm" onClick={() => setSources("Quitar una fuente", without)}>
                         Quitar de la pieza
                     </Button>
                     <Link to={addresses.source(id)}>Ver ficha</Link>

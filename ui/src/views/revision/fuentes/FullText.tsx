@@ -69,7 +69,7 @@ export function FullText({ source, meta }: { source: string; meta: SourceMeta })
                     Aportado por ti (
                     {[meta.fulltext_origin, meta.fulltext_license].filter(Boolean).join(", ")}).
                 </p>
-                <Button busy={clear.busy} onClick={clear.run}>
+                <Button decides busy={clear.busy} onClick={clear.run}>
                     Quitar texto completo
                 </Button>
             </>

@@ -1,12 +1,34 @@
 import { useState } from "react";
 import type { ReferenceFormat, SourceSummary } from "../../../api/contracts";
+import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button, IconButton } from "../../../kit/Button";
 import { Select, TextArea } from "../../../kit/Field";
 import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
 import { optionsOf } from "../../../labels/codes";
 
 const formats: Record<ReferenceFormat, string> = { VANCOUVER: "Vancouver", RIS: "RIS", BIBTEX: "BibTeX" };
+
+// References that were typed by hand, and may name a patient.
+function Undecided({ ids, sources }: { ids: string[]; sources: SourceSummary[] }) {
+    return (
+        <div className="vm-stack">
+            <Notice
+                tone="block"
+                role="status"
+                title="Hay posibles datos personales en referencias escritas a mano"
+                recovery="Di de cada uno si lo es, o corrige la referencia: después aparece la lista."
+            />
+            {ids.map((id) => (
+                <section key={id} className="vm-stack">
+                    <h3>{sources.find((source) => source.id === id)?.title}</h3>
+                    <FindingsPanel isExplained subject_type="source" subject_id={id} />
+                </section>
+            ))}
+        </div>
+    );
+}
 
 // What other programs and lists of references take of the sources that are shown.
 export function useReferences(sources: SourceSummary[]) {
@@ -16,7 +38,7 @@ export function useReferences(sources: SourceSummary[]) {
     const made = useMethod(
         "evidence.references_export",
         isOpen ? { source_ids: sources.map(({ id }) => id), format } : null,
-        { changes: ["source"], isFleeting: true },
+        { changes: ["source", "privacy_finding"], isFleeting: true },
     );
     return {
         controls: (
@@ -44,16 +66,20 @@ export function useReferences(sources: SourceSummary[]) {
         result: isOpen && sources.length > 0 && (
             <div className="fuentes-references">
                 <Loaded from={made} label="Generando las referencias…">
-                    {({ text }) => (
-                        <TextArea
-                            label={`Referencias en formato ${formats[format]}`}
-                            hint="Generadas solo a partir de registros de tu biblioteca. Selecciona y copia."
-                            readOnly
-                            rows={8}
-                            value={text}
-                            onFocus={({ target }) => target.select()}
-                        />
-                    )}
+                    {({ text, undecided }) =>
+                        undecided.length > 0 ? (
+                            <Undecided ids={undecided} sources={sources} />
+                        ) : (
+                            <TextArea
+                                label={`Referencias en formato ${formats[format]}`}
+                                hint="Generadas solo a partir de registros de tu biblioteca. Selecciona y copia."
+                                readOnly
+                                rows={8}
+                                value={text}
+                                onFocus={({ target }) => target.select()}
+                            />
+                        )
+                    }
                 </Loaded>
                 <IconButton icon="x" label="Cerrar las referencias" onClick={() => setIsOpen(false)} />
             </div>

@@ -52,6 +52,7 @@ function Answer({ alert }: { alert: GuardianAlert }) {
             )}
             <div className="vm-row">
                 <Button
+                    decides
                     variant="primary"
                     busy={acknowledge.busy}
                     disabled={changesConsensus && [...note.trim()].length < SHORTEST_REASON}

@@ -2,6 +2,8 @@ import { useId } from "react";
 import type { DossierExportResult, DossierFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { ShowFile } from "../../../features/files/ShowFile";
+import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { useFindings } from "../../../features/privacy/findings";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
@@ -21,6 +23,9 @@ export function Dossier({ piece }: { piece: string }) {
     const save = useAction(async () =>
         setSaved(await rpc("evidence.dossier_export", { piece_id: piece, formats: chosen })),
     );
+    // What only the dossier prints, such as quotations and the notes of the review.
+    const own = { subject_type: "dossier", subject_id: piece };
+    const found = useFindings(own);
     return (
         <Panel title="Dossier de evidencia">
             <div className="vm-stack">
@@ -51,6 +56,12 @@ export function Dossier({ piece }: { piece: string }) {
                         referencias con fecha de consulta y limitaciones.
                     </span>
                 </div>
+                {found.data && found.data.length > 0 && (
+                    <section className="vm-stack" aria-label="Posibles datos personales en el dossier">
+                        <h3>Posibles datos personales en lo que añade el dossier</h3>
+                        <FindingsPanel isExplained {...own} />
+                    </section>
+                )}
                 {saved && (
                     <Notice
                         tone="ok"

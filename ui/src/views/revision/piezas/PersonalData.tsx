@@ -1,35 +1,18 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import type {
-    ContentPiece,
-    FindingPlace,
-    LeavingPart,
-    PieceDeckRow,
-    PieceReview,
-} from "../../../api/contracts";
+import type { ContentPiece, FindingPlace, PieceDeckRow, PieceReview } from "../../../api/contracts";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { nameOfPlace } from "../../../features/privacy/places";
 import { useMethod } from "../../../hooks/useMethod";
-import { formatDuration } from "../../../kit/format";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
-
-const partNames: Record<LeavingPart, string> = {
-    TITLE: "En el título",
-    REFERENCE: "En la referencia",
-    INTEREST: "En lo que declaras sobre",
-    SPEECH: "Se oye en",
-};
-
-function placeName({ part, name, at_ns: at }: FindingPlace) {
-    const what = part === "SPEECH" ? formatDuration(at) : name && `«${name}»`;
-    return [partNames[part], what].filter(Boolean).join(" ");
-}
 
 // Where it can be changed.
 function addressOf({ part, id, at_ns: at }: FindingPlace, piece: ContentPiece) {
     if (part === "REFERENCE") return addresses.source(id);
     if (part === "INTEREST") return addresses.profile("conflictos");
-    return part === "SPEECH" ? addresses.pieceMoment(piece.id, at) : addresses.piece(piece.id);
+    if (part === "TITLE") return addresses.piece(piece.id);
+    return piece.edl_id ? addresses.pieceMoment(piece.id, at) : addresses.piece(piece.id);
 }
 
 type Props = { piece: ContentPiece; review: PieceReview; decks: PieceDeckRow[] };
@@ -77,7 +60,7 @@ export function PersonalData({ piece, review, decks }: Props) {
                                     }}
                                     placeOf={({ id }) => {
                                         const place = placeOf(id);
-                                        return place && placeName(place);
+                                        return place && nameOfPlace(place);
                                     }}
                                 />
                             </section>

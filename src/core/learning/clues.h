@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What no single rule can tell is judged by all that speaks for it and against it together: the words
+// themselves, their neighbours, how they end. How much each of these clues counts was learned from marked
+// texts (lesson.h) and stands in a text file, a clue a line.
+namespace vellamor::learning
+{
+
+constexpr std::uint64_t hash_of(std::string_view text)
+{
+    std::uint64_t hash = 0xcbf29ce484222325;
+    for (const char byte : text)
+        hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+    return hash;
+}
+
+// A word that a clue is made of, folded and without blanks.
+struct ClueWord {
+    ClueWord(std::string word = "") : text(std::move(word)), hash(hash_of(text)) {}
+
+    std::string text;
+    std::uint64_t hash = 0;
+};
+
+// Hashed by the compiler: a long text has millions of clues. Where one thing gives many clues of a kind, each
+// is weaker, or together they would outvote all others.
+struct ClueKind {
+    consteval ClueKind(const char* name, float strength = 1)
+        : name(name), hash(hash_of(name)), strength(strength)
+    {
+    }
+
+    std::string_view name;
+    std::uint64_t hash;
+    float strength;
+};
+
+struct Clue {
+    ClueKind kind;
+    const ClueWord& first;
+    const ClueWord& second;
+};
+
+// How much each clue counts for each question, which is a letter.
+class Weights
+{
+public:
+    // Lines of "question kind first second weight"; others say nothing.
+    explicit Weights(std::string_view lines);
+
+    float operator()(char question, const Clue& clue) const
+    {
+        const std::uint64_t hash = hash_of(question, clue.kind.hash, clue.first.hash, clue.second.hash);
+        return clue.kind.strength * table[place_of(hash)].weight;
+    }
+
+private:
+    // Small ones stay near the processor: half of the hash tells the place, half whose it is.
+    struct Entry {
+        std::uint32_t hash = 0;
+        float weight = 0;
+    };
+
+    static std::uint64_t hash_of(char question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
+    {
+        std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
+        for (const std::uint64_t part : {first, second})
+            hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
+        return hash;
+    }
+
+    static std::uint32_t hash_of_entry(std::uint64_t hash)
+    {
+        return static_cast<std::uint32_t>(hash >> 32) | 1;
+    }
+
+    // Where it is, or would be.
+    std::size_t place_of(std::uint64_t hash) const
+    {
+        const std::uint32_t own = hash_of_entry(hash);
+        std::size_t place = hash & (table.size() - 1);
+        while (table[place].hash != 0 && table[place].hash != own)
+            place = (place + 1) & (table.size() - 1);
+        return place;
+    }
+
+    // A plain table with free places, since a long text asks it millions of times.
+    std::vector<Entry> table;
+};
+
+}

@@ -1,0 +1,108 @@
+#include "core/learning/lesson.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <future>
+#include <random>
+
+namespace vellamor::learning
+{
+
+namespace
+{
+
+constexpr int ROUNDS = 10;
+constexpr float STEP = 0.2f;
+// What a weight loses after each round, so that clues that say little go.
+constexpr float SHRINK = 0.02f;
+// How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new texts
+// rarely have as well.
+constexpr int HIDDEN_OF_TEN = 4;
+// The mean of several runs, each in an order of its own, depends less on chance.
+constexpr int RUNS = 8;
+// What counts less tells nothing.
+constexpr float LEAST = 0.01f;
+
+}
+
+void Lesson::begin_example(char question, bool answer)
+{
+    asked = question;
+    examples.push_back({.clues = {}, .answer = answer});
+    sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
+}
+
+void Lesson::add(const Clue& clue)
+{
+    const std::string name =
+        fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text);
+    const auto [entry, is_new] = numbers.emplace(name, static_cast<std::uint32_t>(numbers.size()));
+    if (is_new) {
+        names.push_back(entry->first);
+        seen.push_back(0);
+    }
+    ++seen[entry->second];
+    examples.back().clues.push_back({entry->second, clue.kind.strength});
+    sum = (sum ^ entry->second) * 0x100000001b3 ^ (is_new ? hash_of(name) : 0);
+}
+
+std::string Lesson::name() const
+{
+    return fmt::format("{} examples, {:016x}", examples.size(), sum);
+}
+
+std::string Lesson::learn() const
+{
+    std::vector<std::future<std::vector<float>>> runs;
+    for (std::uint32_t run = 1; run <= RUNS; ++run)
+        runs.push_back(std::async(std::launch::async, [this, run] { return weigh(run); }));
+    std::vector<float> means(names.size());
+    for (auto& run : runs) {
+        const std::vector<float> weights = run.get();
+        for (std::size_t clue = 0; clue < means.size(); ++clue)
+            means[clue] += weights[clue] / RUNS;
+    }
+    std::string lines = name() + '\n';
+    for (const auto& [clue, number] : numbers)
+        if (std::abs(means[number]) >= LEAST)
+            lines += fmt::format("{} {:.2f}\n", clue, means[number]);
+    return lines;
+}
+
+// Logistic regression, with steps that become smaller for each clue the more it has moved.
+std::vector<float> Lesson::weigh(std::uint32_t seed) const
+{
+    std::vector<const Example*> ordered;
+    for (const Example& example : examples)
+        ordered.push_back(&example);
+    std::vector<float> weights(names.size());
+    std::vector<float> squares(names.size(), 1e-6f);
+    std::vector<KnownClue> shown;
+    std::mt19937 random(seed);
+    for (int round = 0; round < ROUNDS; ++round) {
+        std::ranges::shuffle(ordered, random);
+        for (const Example* const example : ordered) {
+            shown.clear();
+            // What was seen once may be chance.
+            std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
+                return seen[clue.number] > 1 && random() % 10 >= HIDDEN_OF_TEN;
+            });
+            float odds = 0;
+            for (const auto& [clue, strength] : shown)
+                odds += weights[clue] * strength * 10 / (10 - HIDDEN_OF_TEN);
+            const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(example->answer);
+            for (const auto& [clue, strength] : shown) {
+                const float slope = error * strength;
+                squares[clue] += slope * slope;
+                weights[clue] -= STEP * slope / std::sqrt(squares[clue]);
+            }
+        }
+        for (float& weight : weights)
+            weight = std::abs(weight) < SHRINK ? 0 : weight - std::copysign(SHRINK, weight);
+    }
+    return weights;
+}
+
+}

@@ -1,0 +1,105 @@
+// Runs within the process that shows the page, into which the engine loads it.
+//
+// Without a graphics card the engine paints films itself: each picture of a film waits until the page's main
+// thread has drawn it. When that thread stops a film, jumps in it or changes its speed in just that moment,
+// both wait for each other, and the window stands still for good. Here somebody notices and lets the picture
+// go.
+#include <webkit2/webkit-web-extension.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds BETWEEN_LOOKS(50);
+// A thread that is only busy loses a picture of a film, which nobody would have seen in time.
+constexpr std::chrono::milliseconds LONGEST_WAIT(250);
+
+// What gives the engine the pictures of each film.
+class Films
+{
+public:
+    // Their kind is known once the first film was opened.
+    void find()
+    {
+        const GType kind = g_type_from_name("WebKitVideoSink");
+        const guint signal = kind ? g_signal_lookup("repaint-requested", kind) : 0;
+        if (signal && !std::exchange(is_found, true))
+            g_signal_add_emission_hook(signal, 0, note, this, nullptr);
+    }
+
+    void let_pictures_go()
+    {
+        std::vector<GObject*> waiting;
+        {
+            const std::lock_guard lock(mutex);
+            for (GObject* film : films)
+                waiting.push_back(G_OBJECT(g_object_ref(film)));
+        }
+        for (GObject* film : waiting) {
+            g_signal_emit_by_name(film, "repaint-cancelled");
+            g_object_unref(film);
+        }
+    }
+
+private:
+    static gboolean note(GSignalInvocationHint*, guint, const GValue* values, gpointer data)
+    {
+        auto* self = static_cast<Films*>(data);
+        auto* film = static_cast<GObject*>(g_value_get_object(values));
+        const std::lock_guard lock(self->mutex);
+        if (std::ranges::find(self->films, film) == self->films.end()) {
+            self->films.push_back(film);
+            g_object_weak_ref(film, forget, self);
+        }
+        return TRUE;
+    }
+
+    static void forget(gpointer data, GObject* film)
+    {
+        auto* self = static_cast<Films*>(data);
+        const std::lock_guard lock(self->mutex);
+        std::erase(self->films, film);
+    }
+
+    std::mutex mutex;
+    std::vector<GObject*> films;
+    bool is_found = false;
+};
+
+std::atomic<bool> has_answered = true;
+
+[[noreturn]] void watch()
+{
+    Films films;
+    Clock::time_point asked;
+    while (true) {
+        std::this_thread::sleep_for(BETWEEN_LOOKS);
+        films.find();
+        if (has_answered.exchange(false)) {
+            asked = Clock::now();
+            const auto answer = [](gpointer) -> gboolean {
+                has_answered = true;
+                return G_SOURCE_REMOVE;
+            };
+            g_idle_add_full(G_PRIORITY_HIGH, answer, nullptr, nullptr);
+        } else if (Clock::now() - asked > LONGEST_WAIT) {
+            films.let_pictures_go();
+        }
+    }
+}
+
+}
+
+extern "C" G_MODULE_EXPORT void webkit_web_extension_initialize(WebKitWebExtension*)
+{
+    std::thread(watch).detach();
+}
