@@ -79,6 +79,12 @@ export class Desktop {
         await this.answer();
     }
 
+    // As another program does.
+    async copy(text: string, type: "text/html" | "text/plain;charset=utf-8") {
+        this.order("copy", `${type}\n${text}`);
+        await this.answer();
+    }
+
     // In the upper left corner.
     async doubleClick() {
         this.order("double-click");

@@ -8,6 +8,7 @@
 //     heard          waits for what the program tells screen readers, and gives all of it since the last time
 //     press KEYS     presses keys one after another, named as GDK does ("dead_acute a Control+z"), and says
 //     so
+//     copy TEXT      puts a text onto the clipboard; its first line is its type, such as "text/html"
 //     double-click   clicks twice in the page's upper left corner, and says so
 //     click X Y      clicks there in the page, and says so
 //
@@ -201,6 +202,24 @@ void click(double x, double y, std::initializer_list<GdkEventType> events)
     answer("clicked");
 }
 
+void copy(const std::string& text)
+{
+    const std::size_t end = text.find('\n');
+    const std::string type = text.substr(0, end);
+    GtkTargetEntry target{const_cast<char*>(type.c_str()), 0, 0};
+    gtk_clipboard_set_with_data(
+        gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), &target, 1,
+        [](GtkClipboard*, GtkSelectionData* selection, guint, gpointer text) {
+            const auto& contents = *static_cast<std::string*>(text);
+            gtk_selection_data_set(selection, gtk_selection_data_get_target(selection), 8,
+                                   reinterpret_cast<const guchar*>(contents.data()),
+                                   static_cast<int>(contents.size()));
+        },
+        [](GtkClipboard*, gpointer text) { delete static_cast<std::string*>(text); },
+        new std::string(text.substr(end + 1)));
+    answer("copied");
+}
+
 void obey(const std::string& order, const std::string& text)
 {
     if (order == "run")
@@ -224,7 +243,9 @@ void obey(const std::string& order, const std::string& text)
         double y = 0;
         place >> x >> y;
         click(x, y, {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE});
-    } else if (order == "close")
+    } else if (order == "copy")
+        copy(text);
+    else if (order == "close")
         gtk_window_close(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(find_page()))));
 }
 

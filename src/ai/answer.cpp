@@ -1,13 +1,11 @@
 #include "ai/answer.h"
 
+#include "ai/fitted_answer.h"
+#include "ai/found_json.h"
+#include "ai/schema_check.h"
 #include "core/text.h"
 
 #include <fmt/format.h>
-#include <valijson/adapters/boost_json_adapter.hpp>
-#include <valijson/schema.hpp>
-#include <valijson/schema_parser.hpp>
-#include <valijson/validation_results.hpp>
-#include <valijson/validator.hpp>
 
 #include <algorithm>
 #include <set>
@@ -23,96 +21,6 @@ constexpr std::string_view RETRY_HINT =
     "reglas de Vellamor siguen disponibles.";
 constexpr std::string_view WRONG_FORM =
     "La respuesta del proveedor no cumple el formato esperado y se ha descartado.";
-// Patterns are matched by recursion, which a longer text could exhaust.
-constexpr std::size_t LONGEST_MATCHED_TEXT = 4096;
-constexpr std::size_t MOST_VIOLATIONS = 5;
-
-std::string_view without_fence(std::string_view text)
-{
-    constexpr std::string_view FENCE = "```";
-    text = text::trim(text);
-    if (!text.starts_with(FENCE))
-        return text;
-    text.remove_prefix(FENCE.size());
-    if (text.starts_with("json") || text.starts_with("JSON"))
-        text.remove_prefix(4);
-    text = text::trim(text);
-    if (text.ends_with(FENCE))
-        text.remove_suffix(FENCE.size());
-    return text::trim(text);
-}
-
-Json parse(std::string_view answer)
-{
-    try {
-        return parse_json(without_fence(answer));
-    } catch (const JsonError& error) {
-        throw provider_error("La respuesta del proveedor no se puede leer.", error.what());
-    }
-}
-
-bool has_text_longer_than(const Json& value, std::size_t length)
-{
-    const auto is_longer = [&](const Json& item) { return has_text_longer_than(item, length); };
-    if (const auto* text = value.if_string())
-        return text->size() > length;
-    if (const auto* array = value.if_array())
-        return std::ranges::any_of(*array, is_longer);
-    if (const auto* object = value.if_object())
-        return std::ranges::any_of(*object, [&](const auto& member) {
-            return member.key().size() > length || is_longer(member.value());
-        });
-    return false;
-}
-
-// Where the answer went wrong, as a JSON Pointer. Names that only the answer has are its own words.
-std::string pointer_to(const std::vector<std::string>& path, std::string_view schema)
-{
-    std::string pointer;
-    for (const std::string& step : path) {
-        if (!step.starts_with('['))
-            continue;
-        const std::string name = step.substr(1, step.size() - 2);
-        const bool is_known = text::to_number<std::size_t>(name) || schema.find(to_json(name)) != schema.npos;
-        pointer += '/';
-        for (const char character : is_known ? name : "*")
-            pointer += character == '~' ? "~0" : character == '/' ? "~1" : std::string(1, character);
-    }
-    return pointer;
-}
-
-// The library's description up to the first value that it quotes.
-std::string_view kind_of_violation(std::string_view description)
-{
-    return text::trim(description.substr(0, description.find_first_of("'\"#0123456789")));
-}
-
-void require_schema(const Json& answer, const Json& schema)
-{
-    using Adapter = valijson::adapters::BoostJsonAdapter;
-    const std::string schema_text = to_json(schema);
-    valijson::Schema rules;
-    try {
-        valijson::SchemaParser().populateSchema(Adapter(schema), rules);
-    } catch (const std::exception& failure) {
-        throw AppError::internal(fmt::format("esquema de salida no válido: {}", failure.what()));
-    }
-    const bool has_patterns = schema_text.find("\"pattern") != schema_text.npos ||
-                              schema_text.find("\"format\"") != schema_text.npos;
-    if (has_patterns && has_text_longer_than(answer, LONGEST_MATCHED_TEXT))
-        throw provider_error(std::string(WRONG_FORM), ": text too long for its pattern");
-
-    valijson::ValidationResults results;
-    if (valijson::Validator(valijson::Validator::kStrongTypes).validate(rules, Adapter(answer), &results))
-        return;
-    std::vector<std::string> violations;
-    valijson::ValidationResults::Error error;
-    while (violations.size() < MOST_VIOLATIONS && results.popError(error))
-        violations.push_back(fmt::format("{}: {}", pointer_to(error.context, schema_text),
-                                         kind_of_violation(error.description)));
-    throw provider_error(std::string(WRONG_FORM), fmt::format("{}", fmt::join(violations, "; ")));
-}
-
 // Nothing stands for a citation that is no text and so can't be one of the sources.
 using Citations = std::vector<std::optional<std::string>>;
 
@@ -192,12 +100,36 @@ AppError provider_error(std::string message, std::string detail)
         .as_retryable();
 }
 
-Json verified_output(std::string_view answer, const Json& schema, const std::vector<std::string>& source_ids)
+// The answer alone, as it should be, or what there is of the kind in a text.
+static std::vector<Json> candidates_in(std::string_view text)
 {
-    Json output = parse(answer);
-    require_schema(output, schema);
-    require_sources(output, source_ids);
-    return output;
+    try {
+        return {parse_json(text::trim(text))};
+    } catch (const JsonError& error) {
+        auto found = json_within(text);
+        if (found.empty())
+            throw provider_error("La respuesta del proveedor no se puede leer.", error.what());
+        return found;
+    }
+}
+
+VerifiedAnswer verified_answer(std::string_view text, const AiRequest& request)
+{
+    const SchemaCheck form(*request.output_schema);
+    std::string violations;
+    for (Json& candidate : candidates_in(text)) {
+        name_sources(candidate, request.source_ids);
+        require_sources(candidate, request.source_ids);
+        FittedAnswer fitted{.value = std::move(candidate)};
+        if (!form.allows(fitted.value))
+            fitted = fit_answer(std::move(fitted.value), *request.output_schema, request.side_fields);
+        const std::string broken = form.violations(fitted.value);
+        if (broken.empty())
+            return {std::move(fitted.value), fitted.left_out};
+        if (violations.empty())
+            violations = broken;
+    }
+    throw provider_error(std::string(WRONG_FORM), violations);
 }
 
 Json strict_schema(const Json& schema)

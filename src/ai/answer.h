@@ -1,18 +1,24 @@
 #pragma once
 
 #include "core/error.h"
-#include "core/json.h"
+#include "domain/records/ai.h"
 
-// What an answer has to be before anybody sees it. One that fails is dropped whole, and no error quotes it.
+// What an answer has to be before anybody sees it. No error quotes it.
 namespace vellamor::ai
 {
 
 // For what is a service's fault and may go well the next time.
 AppError provider_error(std::string message, std::string detail);
 
-// The JSON document that the answer consists of, if it follows the schema and cites nothing but these
-// sources.
-Json verified_output(std::string_view answer, const Json& schema, const std::vector<std::string>& source_ids);
+struct VerifiedAnswer {
+    Json output;
+    // How many entries were of no use.
+    std::size_t left_out = 0;
+};
+
+// What the text says in the form that was asked for. It was paid for, so slips in its form are mended. One
+// that cites other sources than those that were offered is dropped whole.
+VerifiedAnswer verified_answer(std::string_view text, const AiRequest& request);
 
 // The schema without what the services don't take, for their promise to follow it.
 Json strict_schema(const Json& schema);

@@ -8,10 +8,19 @@ namespace vellamor::ai
 namespace
 {
 
+VerifiedAnswer read(std::string_view answer, std::string_view schema, std::string_view side_fields = "{}")
+{
+    AiRequest request;
+    request.output_schema = parse_json(schema);
+    request.side_fields = parse_json(side_fields);
+    request.source_ids = {"s1"};
+    return verified_answer(answer, request);
+}
+
 AppError failure_of(std::string_view answer, std::string_view schema)
 {
     try {
-        verified_output(answer, parse_json(schema), {"s1"});
+        read(answer, schema);
     } catch (const AppError& error) {
         return error;
     }
@@ -20,19 +29,56 @@ AppError failure_of(std::string_view answer, std::string_view schema)
 
 }
 
-TEST(Answer, IsReadFromItsFence)
+TEST(Answer, IsFoundWhateverStandsAroundIt)
 {
     for (const std::string_view answer :
-         {"{\"a\":1}", " ```json\n{\"a\":1}\n``` ", "```JSON {\"a\":1}", "```\n{\"a\":1}```"})
-        EXPECT_EQ(verified_output(answer, parse_json("{}"), {}), parse_json("{\"a\":1}")) << answer;
-    for (const std::string_view answer : {"", "```Json\n{}\n```", "{\"a\":1} y más"})
-        EXPECT_EQ(failure_of(answer, "{}").message, "La respuesta del proveedor no se puede leer.") << answer;
+         {"{\"a\":1}", " ```json\n{\"a\":1}\n``` ", "```JSON {\"a\":1}", "```Json\n{\"a\":1}```",
+          "Según [tu fuente], aquí va: {\"a\": 1,} ¿Algo más? {}"})
+        EXPECT_EQ(read(answer, "{}").output, parse_json("{\"a\":1}")) << answer;
+    EXPECT_EQ(read("{\"a\": \"uno,\n}dos\"}", "{}").output, parse_json("{\"a\":\"uno,\\n}dos\"}"));
+    for (const std::string& answer :
+         {std::string(), std::string("Lo siento."), std::string("{\"a\": [1"), std::string(1 << 20, '[')})
+        EXPECT_EQ(failure_of(answer, "{}").message, "La respuesta del proveedor no se puede leer.");
+}
+
+TEST(Answer, SlipsInItsFormAreMended)
+{
+    constexpr std::string_view SCHEMA = R"({"type": "object", "additionalProperties": false,
+        "required": ["blocks"], "properties": {"blocks": {"type": "array", "items": {"type": "object",
+        "additionalProperties": false, "required": ["kind", "text", "source_ids"], "properties": {
+            "kind": {"type": "string", "enum": ["HOOK", "EVIDENCE_LIMITS"]},
+            "text": {"type": "string"},
+            "order": {"type": "integer", "minimum": 1},
+            "source_ids": {"type": "array", "items": {"type": "string", "enum": ["s1"]}}}}}}})";
+    constexpr std::string_view SIDE = R"({"kind": "HOOK"})";
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {R"({"Blocks": [{"kind": "Evidence limits", "text": "a", "source_ids": ["source:S1"], "nota": 1}]})",
+         R"([{"kind": "EVIDENCE_LIMITS", "text": "a", "source_ids": ["s1"]}])"},
+        {R"([{"text": "a", "order": "2", "source_ids": "s1"}])",
+         R"([{"kind": "HOOK", "text": "a", "order": 2, "source_ids": ["s1"]}])"},
+        {R"({"blocks": [{"kind": "?", "text": "a", "order": 0}]})",
+         R"([{"kind": "HOOK", "text": "a", "source_ids": []}])"},
+    };
+    for (const auto& [answer, blocks] : cases)
+        EXPECT_EQ(to_sorted_json(read(answer, SCHEMA, SIDE).output.at("blocks")),
+                  to_sorted_json(parse_json(blocks)))
+            << answer;
+    const auto partial =
+        read(R"({"blocks": [{"kind": "HOOK"}, {"kind": "HOOK", "text": "a"}]})", SCHEMA, SIDE);
+    EXPECT_EQ(partial.left_out, 1);
+    EXPECT_EQ(partial.output.at("blocks").as_array().size(), 1);
+    EXPECT_FALSE(failure_of(R"({"blocks": [{"kind": "HOOK"}]})", SCHEMA).message.empty());
+    // Nothing that was made up slips through beside it.
+    EXPECT_EQ(failure_of(R"({"blocks": [{"text": "a"}, {"text": "b", "Source_IDs": ["s2"]}]})", SCHEMA)
+                  .detail.value_or(""),
+              "1 identificador(es) fuera del conjunto cerrado de 1");
 }
 
 TEST(Answer, ViolationsAreNamedWithoutValues)
 {
     constexpr std::string_view SCHEMA = R"({"type": "object", "required": ["lista"], "properties": {
-        "lista": {"type": "array", "items": {"type": "object", "properties": {"n": {"type": "integer"}}}}},
+        "lista": {"type": "array", "items": {"type": "object", "required": ["n"],
+            "properties": {"n": {"type": "integer"}}}}},
         "additionalProperties": {"type": "integer"}})";
     const AppError wrong = failure_of(R"({"lista": [{"n": "Pérez"}], "Ruiz": "Gil"})", SCHEMA);
     const std::string detail = wrong.detail.value_or("");

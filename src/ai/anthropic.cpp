@@ -51,21 +51,25 @@ bool has_fallbacks(std::string_view model)
 class Anthropic final : public Service
 {
 public:
-    EgressRequest message(const Question& question, const std::string& key) const override
+    std::uint32_t most_tokens(const Question& question) const override
     {
         constexpr std::uint32_t MOST_WITH_ALLOWANCE = 16000;
-        std::uint32_t limit = output_limit(question);
+        const std::uint32_t limit = output_limit(question);
+        return takes_effort(question.model) ? std::min(std::max(limit, MOST_WITH_ALLOWANCE),
+                                                       limit + effort_for(question.request.task).allowance)
+                                            : limit;
+    }
+
+    EgressRequest message(const Question& question, const std::string& key) const override
+    {
         boost::json::object output;
-        if (takes_effort(question.model)) {
-            const Effort effort = effort_for(question.request.task);
-            limit = std::min(std::max(limit, MOST_WITH_ALLOWANCE), limit + effort.allowance);
-            output["effort"] = effort.name;
-        }
+        if (takes_effort(question.model))
+            output["effort"] = effort_for(question.request.task).name;
         if (question.request.output_schema)
             output["format"] = {{"type", "json_schema"},
                                 {"schema", strict_schema(*question.request.output_schema)}};
         boost::json::object body = {{"model", question.model},
-                                    {"max_tokens", limit},
+                                    {"max_tokens", most_tokens(question)},
                                     {"system", question.prompt.system},
                                     {"messages", boost::json::array{boost::json::object{
                                                      {"role", "user"}, {"content", question.prompt.user}}}}};

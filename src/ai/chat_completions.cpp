@@ -19,6 +19,8 @@ class ChatCompletions final : public Service
 public:
     explicit ChatCompletions(AiProviderKind kind) : kind(kind) {}
 
+    std::uint32_t most_tokens(const Question& question) const override { return output_limit(question); }
+
     EgressRequest message(const Question& question, const std::string& key) const override
     {
         const Prompt& prompt = question.prompt;
@@ -29,7 +31,7 @@ public:
                       prompt.schema;
         boost::json::object body = {
             {"model", question.model},
-            {"max_tokens", output_limit(question)},
+            {"max_tokens", most_tokens(question)},
             {"messages",
              boost::json::array{boost::json::object{{"role", "system"}, {"content", system}},
                                 boost::json::object{{"role", "user"}, {"content", prompt.user}}}}};

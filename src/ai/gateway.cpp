@@ -7,8 +7,10 @@
 #include "core/finally.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/records/events.h"
 #include "domain/records/kinds.h"
 #include "domain/records/privacy.h"
+#include "domain/wording.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <fmt/format.h>
@@ -109,18 +111,17 @@ private:
     const std::stop_token stop;
 };
 
-void verify(AiResponse& answer, const AiRequest& request)
+// What was paid for and can't be used is told at least.
+void tell_left_out(AppContext& context, std::size_t count)
 {
-    if (!request.output_schema)
-        return;
-    if (answer.stop_reason == "max_tokens")
-        throw AppError(ErrorCode::PROVIDER_ERROR,
-                       "La respuesta del proveedor llegó incompleta y se ha descartado.")
-            .with_detail("stop_reason=max_tokens")
-            .with_recovery("Vuelve a intentarlo con un texto más corto o sube el límite de salida del "
-                           "proveedor en Ajustes.")
-            .as_retryable();
-    answer.output = verified_output(answer.text, *request.output_schema, request.source_ids);
+    if (count > 0)
+        publish(context.events,
+                Notice{"info", fmt::format("{} Lo demás está aquí.",
+                                           wording::count(count,
+                                                          "entrada de la respuesta de la IA llegó sin lo "
+                                                          "principal y no se puede usar.",
+                                                          "entradas de la respuesta de la IA llegaron sin "
+                                                          "lo principal y no se pueden usar."))});
 }
 
 std::optional<double> cost_of(const AiResponse& answer, const Provider& provider)
@@ -154,6 +155,34 @@ PendingAiRequest Gateway::keep(AiRequest request, std::any request_context)
     return prepare_for(*provider, std::move(request), std::move(request_context));
 }
 
+// The same text is asked for with more room the next time.
+AppError Gateway::cut_off(const PreparedRequest& prepared, const Prompt& prompt)
+{
+    constexpr std::size_t MOST_KNOWN = 100;
+    const auto room_for = [&](const AiRequest& request) {
+        return service_of(prepared.provider)
+            .most_tokens({request, prepared.provider, prepared.model, prompt});
+    };
+    AiRequest larger = prepared.request;
+    larger.max_output_tokens *= 2;
+    {
+        const std::lock_guard lock(mutex);
+        if (needed_room.size() >= MOST_KNOWN)
+            needed_room.clear();
+        needed_room[prompt.digest] = larger.max_output_tokens;
+    }
+    const bool has_more = room_for(larger) > room_for(prepared.request);
+    return AppError(ErrorCode::PROVIDER_ERROR,
+                    "La respuesta del proveedor llegó incompleta y se ha descartado.")
+        .with_detail("stop_reason=max_tokens")
+        .with_recovery(has_more ? "Vuelve a pedirla: esta vez tendrá el doble de espacio."
+                       : prepared.provider.is_relay()
+                           ? "Vuelve a intentarlo con un texto más corto."
+                           : "Sube la «Longitud máxima de una respuesta» en Ajustes › Otros proveedores y "
+                             "vuelve a pedirla.")
+        .as_retryable();
+}
+
 PendingAiRequest Gateway::prepare_for(const Provider& provider, AiRequest request, std::any request_context)
 {
     forget_old_requests();
@@ -162,6 +191,12 @@ PendingAiRequest Gateway::prepare_for(const Provider& provider, AiRequest reques
     std::string model = provider.model_for(request.task);
     PreparedRequest prepared{.request = std::move(request), .provider = provider, .model = std::move(model)};
     const std::string token = new_id();
+    {
+        const std::string digest = compose_prompt(prepared.request, prepared.model).digest;
+        const std::lock_guard lock(mutex);
+        if (const auto room = needed_room.find(digest); room != needed_room.end())
+            prepared.request.max_output_tokens = std::max(prepared.request.max_output_tokens, room->second);
+    }
     PendingAiRequest result{token, judge(context, *keys, token, prepared).preview};
     pending->add(token, std::move(prepared), std::move(request_context));
     return result;
@@ -234,7 +269,14 @@ AiResponse Gateway::send(const std::string& token, const JobHandle& job, Road ro
     require_consent(prepared, judgement.preview);
     job.progress({}, "Esperando al proveedor de IA");
     AiResponse answer = ask(prepared, judgement, road, sending.stop.get_token());
-    verify(answer, prepared.request);
+    std::size_t left_out = 0;
+    if (prepared.request.output_schema) {
+        if (answer.stop_reason == "max_tokens")
+            throw cut_off(prepared, judgement.prompt);
+        auto verified = verified_answer(answer.text, prepared.request);
+        answer.output = std::move(verified.output);
+        left_out = verified.left_out;
+    }
     if (sending.stop.stop_requested())
         throw AppError::cancelled();
     try {
@@ -243,6 +285,7 @@ AiResponse Gateway::send(const std::string& token, const JobHandle& job, Road ro
     } catch (const std::exception&) {
         // The answer is there; the next start forgets the findings.
     }
+    tell_left_out(context, left_out);
     return answer;
 }
 

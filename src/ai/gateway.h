@@ -42,9 +42,14 @@ private:
     void require_sendable(const PreparedRequest& prepared, const Judgement& judgement);
     std::string require_consent(const PreparedRequest& prepared, const AiRequestPreview& preview);
 
+    AppError cut_off(const PreparedRequest& prepared, const Prompt& prompt);
+
     AppContext& context;
     const std::shared_ptr<Keys> keys;
     const std::shared_ptr<PendingRequests> pending;
+    std::mutex mutex;
+    // By the digest of a request whose answer broke off.
+    std::map<std::string, std::uint32_t> needed_room;
 };
 
 }

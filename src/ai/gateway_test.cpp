@@ -276,6 +276,37 @@ TEST_F(GatewayTest, BadAnswersAreDroppedWithoutBeingQuoted)
     EXPECT_EQ(run(token), std::nullopt);
 }
 
+TEST_F(GatewayTest, AnAnswerThatBrokeOffGetsMoreRoomTheNextTime)
+{
+    const Json schema = parse_json(R"({"type": "object", "properties": {"a": {"type": "string"}}})");
+    const auto ask = [&] {
+        const std::string token = prepare("Un texto", schema).token;
+        authorize(token);
+        return failure_of([&] { gateway->execute(token); }).recovery.value_or("");
+    };
+    const auto sent = [&] { return parse_json(server.requests().back().body).at("max_tokens"); };
+    reply = {.body = R"({"choices": [{"finish_reason": "length", "message": {"content": "{\"a\": \"b"}}]})"};
+    EXPECT_EQ(ask(), "Vuelve a pedirla: esta vez tendrá el doble de espacio.");
+    EXPECT_EQ(sent(), 1000);
+    for (int attempt = 0; attempt < 3; ++attempt)
+        ask();
+    EXPECT_EQ(sent(), 8000);
+    EXPECT_EQ(ask(), "Vuelve a intentarlo con un texto más corto.");
+    reply = chat_reply(R"({"a": "b"})");
+    EXPECT_EQ(ask(), "");
+}
+
+TEST_F(GatewayTest, TheEstimateCountsAllThatMayBePaid)
+{
+    connect("dos", "ANTHROPIC", "claude-opus-5");
+    context.database.execute("UPDATE ai_providers SET input_price_per_mtok = 0, output_price_per_mtok = 1e6");
+    const PendingAiRequest pending = prepare("Un texto");
+    authorize(pending.token);
+    run(pending.token);
+    EXPECT_EQ(pending.preview.estimated_cost,
+              parse_json(server.requests().back().body).at("max_tokens").to_number<double>());
+}
+
 TEST_F(GatewayTest, PreviewPromisesNothingThatTheGateRefuses)
 {
     EXPECT_EQ(prepare("data:image/png;base64,AAAA").preview.block_reasons.size(), 1);

@@ -55,13 +55,16 @@ std::uint32_t estimated_tokens(const Prompt& prompt)
         std::min<double>(std::ceil(static_cast<double>(characters) / CHARACTERS_PER_TOKEN), UINT32_MAX));
 }
 
-std::optional<double> estimated_cost(const PreparedRequest& prepared, std::uint32_t input_tokens)
+std::optional<double> estimated_cost(const PreparedRequest& prepared, const Prompt& prompt,
+                                     std::uint32_t input_tokens)
 {
     const Provider& provider = prepared.provider;
     if (!provider.input_price_per_mtok)
         return std::nullopt;
+    const std::uint32_t output_tokens =
+        service_of(provider).most_tokens({prepared.request, provider, prepared.model, prompt});
     return (input_tokens * *provider.input_price_per_mtok +
-            prepared.request.max_output_tokens * provider.output_price_per_mtok.value_or(0)) /
+            output_tokens * provider.output_price_per_mtok.value_or(0)) /
            1e6;
 }
 
@@ -141,7 +144,7 @@ Judgement judge(AppContext& context, Keys& keys, const std::string& token, const
         .payload_sha256 = prompt.digest,
         .payload_chars = static_cast<std::int64_t>(text::length(prompt.preview)),
         .estimated_input_tokens = tokens,
-        .estimated_cost = estimated_cost(prepared, tokens),
+        .estimated_cost = estimated_cost(prepared, prompt, tokens),
         .critical_findings_pending = patient_data.value_or(0),
         .covered_by_consent_id = covering_consent(context, prepared, address.host),
         .sendable = reasons.empty(),

@@ -70,12 +70,17 @@ std::string cache_key(const Question& question, std::string_view credential)
     return "vl1-" + hash.digest().substr(0, 40);
 }
 
-boost::json::object chat_body(const Question& question, const std::string& key)
+std::uint32_t room_of(const Question& question)
 {
     constexpr std::uint32_t MOST_TOKENS = 8000;
+    return std::min(output_limit(question), MOST_TOKENS);
+}
+
+boost::json::object chat_body(const Question& question, const std::string& key)
+{
     boost::json::object body = {
         {"model", tier_from(question.model)},
-        {"max_tokens", std::min(output_limit(question), MOST_TOKENS)},
+        {"max_tokens", room_of(question)},
         {"messages",
          boost::json::array{boost::json::object{{"role", "system"}, {"content", question.prompt.system}},
                             boost::json::object{{"role", "user"}, {"content", question.prompt.user}}}},
@@ -102,6 +107,8 @@ EgressRequest relay_message(const Question& question, const std::string& key, st
 class RelayService final : public Service
 {
 public:
+    std::uint32_t most_tokens(const Question& question) const override { return room_of(question); }
+
     EgressRequest message(const Question& question, const std::string& key) const override
     {
         EgressRequest message = relay_message(question, key, "/v1/chat/completions");

@@ -20,6 +20,8 @@ class Service
 public:
     virtual ~Service() = default;
 
+    // How many tokens an answer may take, as it is told to the service. They are paid if it needs them.
+    virtual std::uint32_t most_tokens(const Question& question) const = 0;
     // All of it but the user's permission.
     virtual EgressRequest message(const Question& question, const std::string& key) const = 0;
     // Of a reply that succeeded; not verified yet.

@@ -398,6 +398,10 @@ WebKitWebContext* Window::Parts::open_web_context()
     webkit_web_context_register_uri_scheme(context, SCHEME, serve_page, nullptr, nullptr);
     webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context),
                                                           SCHEME);
+    // Whatever language the desktop speaks.
+    constexpr const char* WRITTEN_IN[] = {"es_ES", nullptr};
+    webkit_web_context_set_spell_checking_languages(context, WRITTEN_IN);
+    webkit_web_context_set_spell_checking_enabled(context, TRUE);
     return context;
 }
 

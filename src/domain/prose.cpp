@@ -120,6 +120,12 @@ std::u32string as_spoken(std::u32string_view word)
     return spoken;
 }
 
+// What stands higher than its line: the number of a note, or an exponent.
+bool is_raised_digit(char32_t character)
+{
+    return std::u32string_view(U"⁰¹²³⁴⁵⁶⁷⁸⁹").find(character) != std::u32string_view::npos;
+}
+
 class SentenceReader
 {
 public:
@@ -128,7 +134,7 @@ public:
     std::vector<Sentence> read()
     {
         constexpr std::u32string_view ENDS = U"\n.?!…";
-        constexpr std::u32string_view CLOSING = U"!\"').?]»…”";
+        constexpr std::u32string_view CLOSING = U"!\"').?]»…”’";
         std::size_t position = 0;
         while ((position = characters.find_first_of(ENDS, position)) != characters.npos) {
             const std::size_t mark = position;
@@ -138,9 +144,12 @@ public:
                 continue;
             }
             position = std::min(characters.find_first_not_of(CLOSING, mark + 1), characters.size());
-            if (ends_at(mark, position)) {
-                add(position);
-                start = position;
+            std::size_t end = behind_references(mark, position);
+            while (is_emoji_at(end))
+                ++end;
+            if (ends_at(mark, end)) {
+                add(end);
+                start = position = end;
             }
         }
         add(characters.size());
@@ -148,12 +157,45 @@ public:
     }
 
 private:
+    // Inside an address or a code something goes on at once: "watch?v=", "HOSPITAL.CAT", "3.B".
+    bool goes_on_at(std::size_t place) const
+    {
+        return place < characters.size() && !text::is_white_space(characters[place]) &&
+               (characters[place] < 0x80 || text::is_word_character(characters[place]));
+    }
+
+    // "Lávate.👍 Sécate"
+    bool is_emoji_at(std::size_t place) const
+    {
+        constexpr std::u32string_view OPENING = U"¿¡«“‘–—";
+        return place < characters.size() && !text::is_white_space(characters[place]) && !goes_on_at(place) &&
+               OPENING.find(characters[place]) == OPENING.npos;
+    }
+
+    // "Mejoró.12 Luego", "Mejoró.¹,² Luego", "Mejoró.[3] Luego": the numbers belong to what they stand
+    // behind.
+    std::size_t behind_references(std::size_t mark, std::size_t end) const
+    {
+        constexpr std::u32string_view BETWEEN = U",-–[]()";
+        if (mark > 0 && text::is_digit(characters[mark - 1]))
+            return end;
+        std::size_t behind = end;
+        bool has_digits = false;
+        while (behind < characters.size() &&
+               (text::is_digit(characters[behind]) || is_raised_digit(characters[behind]) ||
+                BETWEEN.find(characters[behind]) != BETWEEN.npos))
+            has_digits |= text::is_word_character(characters[behind++]);
+        return has_digits && !goes_on_at(behind) ? behind : end;
+    }
+
     bool ends_at(std::size_t mark, std::size_t end) const
     {
         constexpr std::u32string_view GOING_ON = U",;:";
+        if (goes_on_at(end))
+            return false;
         const auto next = std::find_if_not(characters.begin() + static_cast<std::ptrdiff_t>(end),
                                            characters.end(), text::is_white_space);
-        // "Es sano, ¿eh?, pero engorda."
+        // "Es sano, ¿eh? , pero engorda."
         if (characters[mark] == U'!' || characters[mark] == U'?')
             return next == characters.end() || GOING_ON.find(*next) == GOING_ON.npos;
         if (characters[mark] == U'.' && !stop_may_end(mark))
@@ -163,16 +205,36 @@ private:
 
     bool stop_may_end(std::size_t stop) const
     {
-        if (stop > 0 && stop + 1 < characters.size() && text::is_digit(characters[stop - 1]) &&
-            text::is_digit(characters[stop + 1]))
-            return false;
         std::size_t first = stop;
         while (first > start && text::is_letter(characters[first - 1]))
             --first;
         std::u32string word = characters.substr(first, stop - first);
         const bool is_initial = word.size() == 1 && text::is_upper_case(word[0]);
+        const bool is_doubled = is_doubled_initial(first) && is_doubled_initial(stop + 2);
         std::ranges::transform(word, word.begin(), lower);
-        return !is_initial && std::ranges::find(ABBREVIATIONS, word) == std::end(ABBREVIATIONS);
+        return !is_initial && !is_doubled && !numbers_item(stop) &&
+               std::ranges::find(ABBREVIATIONS, word) == std::end(ABBREVIATIONS);
+    }
+
+    // As in "EE. UU." and "CC. AA.".
+    bool is_doubled_initial(std::size_t place) const
+    {
+        return place + 2 < characters.size() && text::is_upper_case(characters[place]) &&
+               characters[place + 1] == characters[place] && characters[place + 2] == U'.';
+    }
+
+    // "1. Lávate las manos": the number of a list's item begins it.
+    bool numbers_item(std::size_t stop) const
+    {
+        constexpr std::size_t LONGEST_NUMBER = 5;
+        const auto begin = characters.begin() + static_cast<std::ptrdiff_t>(start);
+        const auto end = characters.begin() + static_cast<std::ptrdiff_t>(stop);
+        const auto first = std::find_if_not(begin, end, text::is_white_space);
+        const auto length = static_cast<std::size_t>(end - first);
+        return (length == 1 && text::is_letter(*first)) ||
+               (length > 0 && length <= LONGEST_NUMBER && std::all_of(first, end, [](char32_t character) {
+                    return text::is_digit(character) || character == U'.';
+                }));
     }
 
     void add(std::size_t end)

@@ -34,7 +34,8 @@ struct Sentence {
     Place place;
 };
 
-// A line always ends one; the stop of "Dr." or "3.5" never does.
+// A line always ends one; the stop of "Dr.", "EE. UU." or "3.5" never does, nor does a mark inside an
+// address. The number of a list's item belongs to it, and that of a note to what it stands behind.
 std::vector<Sentence> sentences(std::string_view text);
 
 // At least one in every word that has a letter; each digit counts as one.

@@ -35,6 +35,13 @@ TEST(Prose, SentencesEndWhereAReaderStops)
         {"Tomó 2.5 mg. Luego paró.", {"Tomó 2.5 mg. Luego paró."}},
         {"Vitamina D. Luego", {"Vitamina D. Luego"}},
         {"Una línea\n—\notra", {"Una línea", "otra"}},
+        {"Mira https://x.es/watch?v=Ab.C3 o WWW.HOSPITAL.CAT. Está en la planta 3.B.",
+         {"Mira https://x.es/watch?v=Ab.C3 o WWW.HOSPITAL.CAT.", "Está en la planta 3.B."}},
+        {"¿Duele?¿Dónde? Vale.👍 Luego", {"¿Duele?", "¿Dónde?", "Vale.👍", "Luego"}},
+        {"Mejoró.12,13 Bajó».¹ Subió.[3] Hoy no.", {"Mejoró.12,13", "Bajó».¹", "Subió.[3]", "Hoy no."}},
+        {"Es de EE. UU. y de las CC. AA. Grandes.", {"Es de EE. UU. y de las CC. AA.", "Grandes."}},
+        {"1. Lávate. 2. Sécate.\n3.1. Sal.\na. Entra.",
+         {"1. Lávate.", "2. Sécate.", "3.1. Sal.", "a. Entra."}},
     };
     for (const auto& [text, expected] : cases) {
         std::vector<std::string> found;

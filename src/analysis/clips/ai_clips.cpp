@@ -9,11 +9,14 @@
 #include "domain/records/arguments.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway.h"
+#include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spoken/sentences.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>
+
+#include <algorithm>
 
 namespace vellamor::analysis
 {
@@ -98,10 +101,9 @@ std::vector<AiClip> read_ai_clips(const Json& answer, const TimecodedTranscript&
         if (!clip.is_object())
             throw wrong_answer();
         const auto& members = clip.get_object();
-        const std::size_t first = sentence_member(members, "start_id", transcript.segments.size());
-        const std::size_t last = sentence_member(members, "end_id", transcript.segments.size());
-        if (last < first)
-            throw wrong_answer().with_detail("tramo invertido");
+        const auto [first, last] =
+            std::minmax({sentence_member(members, "start_id", transcript.segments.size()),
+                         sentence_member(members, "end_id", transcript.segments.size())});
         std::string title = text_member(members, "title", LONGEST_TITLE);
         if (title.empty())
             title = text::first_characters(transcript.segments[first].text, 70);
@@ -136,12 +138,16 @@ ClipsAiPrepareResult prepare_ai_clips(AppContext& context, const SessionArg& arg
     transcript->segments = spoken::heard_sentences(transcript->segments);
 
     std::string numbered;
-    for (std::size_t sentence = 0; sentence < transcript->segments.size(); ++sentence)
-        numbered += fmt::format("{}: {}\n", number_of(sentence), transcript->segments[sentence].text);
+    for (std::size_t sentence = 0; sentence < transcript->segments.size(); ++sentence) {
+        const TranscriptSegment& said = transcript->segments[sentence];
+        numbered += fmt::format("{} [{}–{}]: {}\n", number_of(sentence), sessions::clock_text(said.start_ns),
+                                sessions::clock_text(said.end_ns), said.text);
+    }
     AiRequest request = {.project_id = session.project_id,
                          .system = std::string(prompts::CLIPS),
                          .user = std::move(numbered),
                          .output_schema = answer_schema(transcript->segments.size()),
+                         .side_fields = {{"title", ""}, {"reason", ""}},
                          .max_output_tokens = 2000,
                          .task = AiTask::CLIP_PROPOSAL};
     return {.available = true,
@@ -201,9 +207,15 @@ std::vector<ClipCandidate> AiClips::store(AppContext& context, const Answer& ans
                                          answer.provider, chosen.reason);
             clip.proposed_by = "ai";
             session.judge(clip);
-            clips.push_back(std::move(clip));
+            // Whoever asks again gets some of them a second time.
+            const auto known = std::ranges::find_if(session.clips, [&](const ClipCandidate& other) {
+                return other.range.start_ns == clip.range.start_ns && other.range.end_ns == clip.range.end_ns;
+            });
+            if (known == session.clips.end()) {
+                session.clips.push_back(clip);
+                clips.push_back(std::move(clip));
+            }
         }
-        session.clips.insert(session.clips.end(), clips.begin(), clips.end());
     });
     return clips;
 }

@@ -287,14 +287,16 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
 
     const auto clips =
         run(R"({"clips": [{"start_id": "1", "end_id": "2", "title": " La\n gripe ", "reason": "Aclara"}]})");
-    EXPECT_EQ(gateway->request.user, "1: La gripe no es un catarro.\n2: Dura una semana.\n");
+    EXPECT_EQ(gateway->request.user,
+              "1 [00:00–00:03]: La gripe no es un catarro.\n2 [00:03–00:05]: Dura una semana.\n");
     ASSERT_EQ(clips.size(), 1);
     EXPECT_EQ(clips[0].title, "La gripe");
     EXPECT_EQ(clips[0].proposed_by, "ai");
     EXPECT_EQ(clips[0].transcript_segment_ids.size(), 2);
     EXPECT_EQ(to_json(stored(clips[0].id)), to_json(clips[0]));
 
-    EXPECT_EQ(failure(R"({"clips": [{"start_id": "2", "end_id": "1"}]})"), "tramo invertido");
+    // Whoever asks again gets nothing twice, whichever end comes first.
+    EXPECT_TRUE(run(R"({"clips": [{"start_id": "2", "end_id": "1"}]})").empty());
     EXPECT_EQ(failure(R"({"clips": [{"start_id": "01", "end_id": "2"}]})"),
               "identificador de frase desconocido");
     EXPECT_EQ(failure(R"({"clips": {}})"), "-");

@@ -1,5 +1,6 @@
 #include "brand/video/sample.h"
 
+#include "core/capitals.h"
 #include "core/error.h"
 #include "core/text.h"
 #include "domain/subtitle_script/piece_script.h"
@@ -112,7 +113,7 @@ VideoFrameLayout sample_frame(AspectPreset aspect, const VisualIdentity& look, s
     sample.subtitle = style_in(sample.script, "Sub");
     sample.lower_third = style_in(sample.script, "Lower");
     const std::string subtitle =
-        look.subtitle_style.uppercase ? text::upper(SUBTITLE) : std::string(SUBTITLE);
+        look.subtitle_style.uppercase ? text::in_capitals(SUBTITLE) : std::string(SUBTITLE);
     for (const std::string_view line : text::split(subtitle, '\n'))
         sample.subtitle_lines.emplace_back(line);
     return sample;

@@ -180,13 +180,16 @@ struct AiRequest {
     std::optional<std::string> instruction;
     // A JSON Schema. Without one the answer is free text.
     std::optional<Json> output_schema;
+    // What an entry of the answer is used with that lacks these members. They aren't sent. A list has a value
+    // for each place.
+    Json side_fields;
     // The only sources that the answer may cite.
     std::vector<std::string> source_ids;
     std::uint32_t max_output_tokens = 1000;
     AiTask task{};
 };
 RECORD(AiRequest, project_id, DEFAULTED(system), user, DEFAULTED(untrusted), instruction, output_schema,
-       DEFAULTED(source_ids), DEFAULTED(max_output_tokens), task)
+       DEFAULTED(side_fields), DEFAULTED(source_ids), DEFAULTED(max_output_tokens), task)
 
 // What the user sees before he lets a text go.
 struct AiRequestPreview {

@@ -1,5 +1,6 @@
 #include "domain/subtitle_script/piece_script.h"
 
+#include "core/capitals.h"
 #include "core/text.h"
 #include "domain/subtitle_script/cards.h"
 #include "domain/subtitle_script/emphasis.h"
@@ -202,7 +203,7 @@ private:
 
     std::string subtitle_text(const EdlItem& item, const SubtitleItem& subtitle) const
     {
-        const std::string text = subtitles.uppercase ? text::upper(subtitle.text) : subtitle.text;
+        const std::string text = subtitles.uppercase ? text::in_capitals(subtitle.text) : subtitle.text;
         const auto phrases = emphasised_phrases(edl, item.timeline);
         const std::string lines =
             phrases.empty() ? escape(text) : emphasise(text, phrases, emphasis_color(visual));

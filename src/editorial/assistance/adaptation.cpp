@@ -64,7 +64,8 @@ Adapter::Adapter(AppContext& context, const Script& script, const std::string& p
         if (is_withdrawn(source))
             ++withdrawn;
         else
-            common.references.push_back(format_reference(source));
+            common.references.push_back(
+                format_reference(source, spec.threaded ? reference_room(spec.max_chars) : 0));
     }
 
     const auto warn = [&](bool applies, std::string warning) {
@@ -120,7 +121,7 @@ std::vector<std::string> Adapter::items_of(std::string_view text) const
         split_sentences(text, spec.max_chars > NUMBER ? spec.max_chars - NUMBER : 1, true);
     if (items.size() > 1)
         for (std::size_t index = 0; index < items.size(); ++index)
-            items[index] += fmt::format(" {}/{}", index + 1, items.size());
+            items[index] += thread_number(index, items.size());
     if (const std::string_view closing = text::trim(tail); !closing.empty())
         for (std::string& item : split_lines(closing, spec.max_chars))
             items.push_back(std::move(item));

@@ -268,6 +268,7 @@ private:
                                                    {"source_ids", citations_schema(request.source_ids)}},
                                                   {"kind", "text", "source_ids"}))}},
             {"blocks"});
+        request.side_fields = {{"kind", "EXPLANATION"}};
         request.max_output_tokens = LONG_ANSWER;
     }
 
@@ -286,6 +287,7 @@ private:
                                          {"source_ids", citations_schema(request.source_ids)}},
                                         {"persona", "question", "answer_guidance", "source_ids"}))}},
             {"questions"});
+        request.side_fields = {{"persona", "CRITIC"}, {"answer_guidance", ""}};
         request.max_output_tokens = LONG_ANSWER;
     }
 

@@ -9,6 +9,7 @@
 #include "domain/scripts.h"
 #include "domain/services/text_scanner.h"
 #include "domain/wording.h"
+#include "editorial/documents/exported_script.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_pdf.h"
 #include "editorial/documents/import_text.h"
@@ -46,6 +47,21 @@ const std::string& utf8_text(const std::string& bytes)
         throw AppError::invalid_input("Las letras de este archivo no se pueden leer.")
             .with_recovery("Al guardarlo, elige la codificación UTF-8, o pega el texto directamente.");
     return bytes;
+}
+
+// As other documents are told.
+ImportedText text_of(const Script& script)
+{
+    ImportedText text{.paragraphs = {{script.title, 1}}};
+    for (const Scene& scene : script.scenes) {
+        if (!scene.title.empty())
+            text.paragraphs.push_back({scene.title, 2});
+        for (const ScriptBlock& block : scene.blocks)
+            text.paragraphs.push_back({block.text});
+        if (!scene.notes.empty())
+            text.paragraphs.push_back({scene.notes});
+    }
+    return text;
 }
 
 ImportedText read(AppContext& context, DocumentImportFormat format, const std::string& bytes)
@@ -89,12 +105,19 @@ std::string title_from(std::string_view file_name)
     return name.empty() ? "Texto importado" : name;
 }
 
+Script with_choices(Script script, const ImportDocumentArgs& args)
+{
+    script.project_id = args.project_id;
+    if (const std::string title(text::trim(args.title.value_or(""))); !title.empty())
+        script.title = title;
+    script.kind = args.kind.value_or(PieceKind::SCRIPT);
+    script.audience = args.audience.value_or(Audience::GENERAL_PUBLIC);
+    return script;
+}
+
 Script script_from_paragraphs(const std::vector<ImportParagraph>& paragraphs, const ImportDocumentArgs& args)
 {
-    Script script{.project_id = args.project_id,
-                  .title = std::string(text::trim(args.title.value_or(""))),
-                  .kind = args.kind.value_or(PieceKind::SCRIPT),
-                  .audience = args.audience.value_or(Audience::GENERAL_PUBLIC)};
+    Script script = with_choices({}, args);
     for (const ImportParagraph& paragraph : paragraphs) {
         // Some give their whole text the look of a heading.
         const int level = text::length(paragraph.text) > LONGEST_TITLE ? 0 : paragraph.level;
@@ -127,7 +150,10 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
     if (args.project_id)
         projects::get(context.database, *args.project_id);
 
-    ImportedText document = read(context, args.format, bytes);
+    const auto own = args.format == DocumentImportFormat::MARKDOWN && bytes.size() <= MAX_IMPORT_CHARS
+                         ? read_exported_script(context.database, utf8_text(bytes))
+                         : std::nullopt;
+    ImportedText document = own ? text_of(*own) : read(context, args.format, bytes);
     if (document.paragraphs.empty())
         throw AppError::invalid_input("No se ha encontrado texto en el documento.")
             .with_recovery("Si es un PDF escaneado, no contiene texto extraíble: pega el texto a mano.");
@@ -156,7 +182,7 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
 
     const std::string digest = sha256(bytes);
     result.script = context.database.write([&](Transaction& transaction) {
-        Script script = script_from_paragraphs(document.paragraphs, args);
+        Script script = own ? with_choices(*own, args) : script_from_paragraphs(document.paragraphs, args);
         scripts::apply_rules(transaction, script);
         script = scripts::add(context, transaction, std::move(script), "Importación");
         transaction.insert("script_imports", ScriptImport{.script_id = script.id,

@@ -5,6 +5,7 @@
 #include "domain/records/scripts.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_text.h"
+#include "editorial/documents/script_export.h"
 
 #include <fmt/format.h>
 #include <zip.h>
@@ -167,6 +168,33 @@ TEST_F(ImportDocument, HeadingsBecomeTitleAndScenes)
     EXPECT_EQ(failure_of([&] { import("TEXT", "a\xF1o"); }).message,
               "Las letras de este archivo no se pueden leer.");
     EXPECT_EQ(failure_of([&] { import("TEXT", ""); }).message, "El documento está vacío.");
+}
+
+TEST_F(ImportDocument, ExportedScriptComesBackAsItWas)
+{
+    const SourceRecord source{.id = "s", .title = "Gripe en mayores", .year = 2021};
+    const SourceRecord lost{.id = "p", .title = "Perdida"};
+    store::save(context, source);
+    using enum ScriptBlockKind;
+    const Script script{
+        .title = "Sal",
+        .scenes = {
+            {.title = "Uno",
+             .blocks = {{.kind = HOOK, .text = "¿Sal_o *no*?\n2 × 3 [9]", .pause_ms = 1500},
+                        {.kind = FREE, .text = "Niños: 5 mg\n\nAdultos: 10 mg", .source_ids = {"s", "p"}},
+                        {.kind = NOTE, .text = "Sonreír"}},
+             .notes = "Despacio\n\nMás luz"},
+            {.title = "Dos", .blocks = {{.kind = CLOSING, .text = "Fin"}}}}};
+    const auto exported = [](const Script& text, const std::vector<SourceRecord>& sources) {
+        return export_text(text, sources, ScriptExportFormat::MARKDOWN).content;
+    };
+    const std::string written = exported(script, {source, lost});
+    auto back = from_value<Script>(import("MARKDOWN", written).at("script"));
+    EXPECT_EQ(back.scenes.at(0).blocks.at(1).source_ids, std::vector<std::string>{"s"});
+    EXPECT_EQ(back.scenes.at(1).notes, "Referencias que no están en la biblioteca:\nPerdida");
+    back.scenes[0].blocks[1].source_ids = {"s", "p"};
+    back.scenes[1].notes.clear();
+    EXPECT_EQ(exported(back, {source, lost}), written);
 }
 
 TEST_F(ImportDocument, LongDocumentsAreCutWithAWord)

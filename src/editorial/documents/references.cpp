@@ -11,13 +11,16 @@
 namespace vellamor::editorial
 {
 
-std::string format_reference(const SourceRecord& source)
+namespace
+{
+
+std::string in_one_line(const SourceRecord& source, std::string_view title, bool has_journal)
 {
     std::vector<std::string> parts;
     if (!source.authors.empty() && !source.authors[0].family.empty())
         parts.push_back(source.authors[0].family + (source.authors.size() > 1 ? " et al." : ""));
-    parts.push_back(source.title);
-    if (source.journal)
+    parts.emplace_back(title);
+    if (source.journal && has_journal)
         parts.push_back(*source.journal);
     if (source.year)
         parts.push_back(std::to_string(*source.year));
@@ -33,6 +36,30 @@ std::string format_reference(const SourceRecord& source)
             clean.push_back(text);
     }
     return text::join(clean, ". ");
+}
+
+}
+
+std::string format_reference(const SourceRecord& source, std::size_t longest)
+{
+    std::string reference = in_one_line(source, source.title, true);
+    const auto is_too_long = [&] { return longest > 0 && text::length(reference) > longest; };
+    if (!is_too_long())
+        return reference;
+    std::string title;
+    if (source.authors.empty()) {
+        // Nothing else tells what it is.
+        const std::size_t rest = text::length(in_one_line(source, "", false)) + text::length(". …");
+        title = fmt::format("{}…", text::first_characters(source.title, longest - std::min(rest, longest)));
+    }
+    reference = in_one_line(source, title, !source.authors.empty());
+    return is_too_long() ? in_one_line(source, title, false) : reference;
+}
+
+std::size_t reference_room(std::size_t limit)
+{
+    constexpr std::size_t HEADING_AND_NUMBERS = 24;
+    return limit > HEADING_AND_NUMBERS ? limit - HEADING_AND_NUMBERS : limit;
 }
 
 std::vector<SourceRecord> cited_sources(Queries& database, const Script& script)

@@ -8,7 +8,10 @@ namespace vellamor::editorial
 {
 
 // A source in one line: "Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021. doi:10.1000/x1".
-std::string format_reference(const SourceRecord& source);
+// One that would be longer leaves out its title, and then its journal. 0 is no limit.
+std::string format_reference(const SourceRecord& source, std::size_t longest = 0);
+// How long one may be in a post of its own, under the list's heading.
+std::size_t reference_room(std::size_t limit);
 
 // Those that the blocks name, in the order in which they are first named. What is no longer in the library is
 // left out.

@@ -1,5 +1,6 @@
 #include "editorial/documents/script_export.h"
 
+#include "core/capitals.h"
 #include "core/context.h"
 #include "core/files.h"
 #include "core/store/store.h"
@@ -121,7 +122,7 @@ std::string plain(const Script& script, Citations& citations)
     document.paragraph(script.title);
     for (const Scene& scene : script.scenes) {
         if (script.scenes.size() > 1)
-            document.paragraph(text::upper(scene.title));
+            document.paragraph(text::in_capitals(scene.title));
         for (const ScriptBlock& block : scene.blocks)
             if (is_printed(block) && block.kind != ScriptBlockKind::NOTE)
                 document.paragraph(fmt::format("{}{}", text::trim(block.text), citations.marks(block)));

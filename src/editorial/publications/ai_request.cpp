@@ -63,15 +63,18 @@ std::uint64_t own_share(const PublicationRules& rules)
     return std::uint64_t{rules.max_chars} * 4 / 5;
 }
 
-std::string format_instruction(const PublicationRules& rules)
+// A new text has to name the limits of the evidence. An adaptation says what its original says.
+std::string format_instruction(const PublicationRules& rules, bool is_adaptation)
 {
+    const auto limits = [&](std::string_view wanted) { return is_adaptation ? "" : wanted; };
     constexpr std::uint32_t NUMBER = 7;
     switch (rules.kind) {
     case PieceKind::THREAD:
         return fmt::format(
             "Formato: hilo. Devuelve entre 3 y 12 elementos en `units`, una idea por elemento, sin "
-            "numerarlos.{} Abre con la idea principal y dedica un elemento a los límites de la evidencia.",
-            at_most("Cada elemento", rules.unit_max_chars > NUMBER ? rules.unit_max_chars - NUMBER : 0));
+            "numerarlos.{} Abre con la idea principal{}.",
+            at_most("Cada elemento", rules.unit_max_chars > NUMBER ? rules.unit_max_chars - NUMBER : 0),
+            limits(" y dedica un elemento a los límites de la evidencia"));
     case PieceKind::NEWSLETTER:
         return fmt::format("Formato: newsletter. Devuelve `subject` (asunto{}), `preheader` "
                            "(preencabezado{}) y entre 2 y 5 secciones en `units`, cada una con subtítulo "
@@ -79,10 +82,10 @@ std::string format_instruction(const PublicationRules& rules)
                            up_to(rules.subject_max_chars), up_to(rules.preheader_max_chars));
     case PieceKind::CAROUSEL:
         return fmt::format("Formato: copy de carrusel. Devuelve entre 4 y {} láminas en `units`; la primera "
-                           "es la portada (titular y, como mucho, una línea).{}{} Una idea por lámina y una "
-                           "lámina para los límites de la evidencia.",
+                           "es la portada (titular y, como mucho, una línea).{}{} Una idea por lámina{}.",
                            rules.max_units, at_most("Titular (`heading`)", rules.heading_max_chars),
-                           at_most("Texto (`text`)", rules.unit_max_chars));
+                           at_most("Texto (`text`)", rules.unit_max_chars),
+                           limits(" y una lámina para los límites de la evidencia"));
     case PieceKind::RESEARCH_SUMMARY:
         return fmt::format("Formato: resumen de investigación. Devuelve exactamente cuatro apartados en "
                            "`units`, con estos `heading` y en este orden: «{}». Si el material no permite "
@@ -90,8 +93,9 @@ std::string format_instruction(const PublicationRules& rules)
                            fmt::join(summary_headings(), "», «"));
     default:
         return fmt::format("Formato: {} para {}. Devuelve un único elemento en `units` con el texto completo "
-                           "en párrafos cortos.{} Incluye una frase sobre los límites de la evidencia.",
-                           rules.kind_label, rules.platform_label, maximum(own_share(rules)));
+                           "en párrafos cortos.{}{}",
+                           rules.kind_label, rules.platform_label, maximum(own_share(rules)),
+                           limits(" Incluye una frase sobre los límites de la evidencia."));
     }
 }
 
@@ -220,6 +224,12 @@ private:
     {
         request.source_ids = asked.source_ids;
         request.output_schema = units_schema(rules, asked.source_ids);
+        const bool is_summary = rules.kind == PieceKind::RESEARCH_SUMMARY;
+        request.side_fields = {
+            {"text", ""},
+            {"heading", is_summary ? boost::json::value_from(summary_headings()) : Json("")},
+            {"subject", ""},
+            {"preheader", ""}};
         request.max_output_tokens = output_tokens(rules, written);
     }
 
@@ -282,8 +292,8 @@ private:
                     "Escribe unas notas de partida, vincula una fuente en Referencias o empieza el "
                     "texto: Vellamor solo redacta con lo que tú aportas.");
         request.user = header() + material;
-        instruct(
-            fmt::format("Audiencia: «{}». {}", audience_name(asked.audience), format_instruction(rules)));
+        instruct(fmt::format("Audiencia: «{}». {}", audience_name(asked.audience),
+                             format_instruction(rules, false)));
         ask_for_units();
         asked.reference = request.user;
         for (const UntrustedSection& section : request.untrusted)
@@ -335,7 +345,7 @@ private:
         add_sources(false);
         request.user = fmt::format("{}\n{}", header(), written);
         instruct(fmt::format("Audiencia de destino: «{}». {}", audience_name(asked.audience),
-                             format_instruction(rules)));
+                             format_instruction(rules, true)));
         ask_for_units();
         asked.reference = written;
     }

@@ -1,6 +1,7 @@
 #include "editorial/publications/measuring.h"
 
 #include "core/text.h"
+#include "domain/figures/amounts.h"
 #include "domain/prose.h"
 #include "domain/variant_check.h"
 #include "domain/wording.h"
@@ -96,7 +97,7 @@ std::vector<MeasuredBlock> measure_thread(const PublicationRules& rules, const U
                 add_closing(blocks, "Cierre", std::move(piece), limit);
     if (companions.number_units && blocks.size() > 1)
         for (std::size_t index = 0; index < blocks.size(); ++index) {
-            blocks[index].text += fmt::format(" {}/{}", index + 1, blocks.size());
+            blocks[index].text += thread_number(index, blocks.size());
             count(blocks[index]);
         }
     return blocks;
@@ -208,6 +209,29 @@ std::optional<HookScore> score_opening(const Units& units)
     return sentences.empty() ? std::nullopt : std::optional(score_hook(sentences[0].text, "user"));
 }
 
+bool is_address(std::string_view word)
+{
+    return word.find("://") != word.npos || word.find('@') != word.npos || word.starts_with("www.");
+}
+
+// What somebody measured or counted. A telephone number, a date and an address have digits, and no source.
+std::vector<std::string> figures_to_back(std::string text)
+{
+    const auto blank = [&](std::size_t start, std::size_t end) {
+        std::fill(text.begin() + static_cast<std::ptrdiff_t>(start),
+                  text.begin() + static_cast<std::ptrdiff_t>(end), ' ');
+    };
+    for (const std::string_view word : text::split_white_space(text))
+        if (is_address(word)) {
+            const auto start = static_cast<std::size_t>(word.data() - text.data());
+            blank(start, start + word.size());
+        }
+    for (const Amount& amount : read_amounts(text))
+        if (amount.kind == AmountKind::LABEL)
+            blank(amount.start, amount.end);
+    return extract_figures(text);
+}
+
 // Among them are also those that speak for it.
 std::vector<std::string> misleading_reasons(const HookScore& opening)
 {
@@ -287,7 +311,8 @@ std::string measured_text(const std::vector<MeasuredBlock>& blocks)
 PublicationCheck check_publication(const JudgedText& judged)
 {
     constexpr std::size_t MOST_FIGURES = 4;
-    const auto& [rules, units, companions, length_goal, unresolved_sources, sponsorship_notice] = judged;
+    const auto& [rules, units, companions, length_goal, unresolved_sources, sponsorship_notice,
+                 has_backed_claims] = judged;
     const std::string text = joined_text(units);
     PublicationCheck check{.rules = rules,
                            .items = measure_publication(rules, units, companions),
@@ -329,8 +354,8 @@ PublicationCheck check_publication(const JudgedText& judged)
                fmt::format("Has marcado esta pieza como corta (objetivo editorial de {} caracteres) y tiene "
                            "{}.",
                            rules.short_goal_chars, check.body_chars));
-    if (cited_ids(units).empty()) {
-        auto figures = extract_figures(text);
+    if (cited_ids(units).empty() && !has_backed_claims) {
+        auto figures = figures_to_back(text);
         figures.resize(std::min(figures.size(), MOST_FIGURES));
         judge.warn(!figures.empty(), "FIGURES_WITHOUT_SOURCE",
                    fmt::format("El texto incluye cifras ({}) y no hay ninguna fuente vinculada. Vincula la "

@@ -1,6 +1,7 @@
 #include "editorial/publications/review.h"
 
 #include "core/audit.h"
+#include "domain/records/claims.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
@@ -103,12 +104,20 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
                                      .include_coi = publication.include_coi,
                                      .number_units = publication.number_units},
                       .length_goal = publication.length_goal};
+    const PublicationRules& rules = publication.rules;
+    const bool is_reply = !rules.references_inline && !rules.multi_unit;
+    const std::size_t room = reference_room(is_reply                          ? rules.max_chars
+                                            : rules.kind == PieceKind::THREAD ? rules.unit_max_chars
+                                                                              : 0);
     for (const std::string& id : cited_ids(publication.units)) {
         if (const auto source = store::find<SourceRecord>(transaction, id))
-            judged.companions.references.push_back(format_reference(*source));
+            judged.companions.references.push_back(format_reference(*source, room));
         else
             ++judged.unresolved_sources;
     }
+    judged.has_backed_claims =
+        std::ranges::any_of(store::list_by<Claim>(transaction, "script_id", publication.script_id),
+                            [](const Claim& claim) { return !claim.links.empty(); });
     const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
     ConflictsMatchResult conflicts = match_conflicts(transaction, text, publication.piece.scheduled_for);
     judged.companions.coi_statements = std::move(conflicts.statements);

@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/id.h"
 #include "core/text.h"
+#include "domain/figures/amounts.h"
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
@@ -123,19 +124,41 @@ std::vector<Piece> sentence_pieces(std::string_view paragraph)
     return pieces;
 }
 
-// "20 mg" is one.
+bool has_any(std::string_view word, bool (*is_one)(char32_t))
+{
+    return std::ranges::any_of(text::to_characters(word), is_one);
+}
+
+// "20 mg", "p < 0,05", "4,5 × 10⁹", "Dr. García" and "1. Lávate" would say something else, or nothing, when a
+// part ended within them.
+bool belong_together(std::string_view first, std::string_view second)
+{
+    constexpr std::u32string_view SIGNS = U"<>≤≥=≈~±+−×·*/^%‰÷";
+    constexpr std::size_t LONGEST_ABBREVIATION = 5;
+    const auto begins_with_sign = [&](std::string_view word) {
+        return SIGNS.find(text::first_character(word)) != SIGNS.npos;
+    };
+    const bool is_figure = has_any(first, text::is_word_character) && !has_any(first, text::is_letter);
+    const bool is_sign = !has_any(first, text::is_word_character) && begins_with_sign(first);
+    const bool is_abbreviation = first.ends_with('.') || (first.find('.') != first.npos &&
+                                                          text::length(first) <= LONGEST_ABBREVIATION);
+    return is_figure || is_sign || is_abbreviation || begins_with_sign(second) || second.starts_with("Hg");
+}
+
 std::vector<std::string> inseparable_words(std::string_view text)
 {
+    const auto amounts = read_amounts(text);
     std::vector<std::string> groups;
-    bool is_figure = false;
+    std::string_view last;
     for (const std::string_view word : text::split_white_space(text)) {
-        if (is_figure)
+        const auto place = static_cast<std::size_t>(word.data() - text.data());
+        const bool is_in_amount = std::ranges::any_of(
+            amounts, [&](const Amount& amount) { return amount.start < place && place < amount.end; });
+        if (!groups.empty() && (is_in_amount || belong_together(last, word)))
             groups.back() += fmt::format(" {}", word);
         else
             groups.emplace_back(word);
-        const std::u32string characters = text::to_characters(word);
-        is_figure = std::ranges::any_of(characters, text::is_digit) &&
-                    std::ranges::none_of(characters, text::is_letter);
+        last = word;
     }
     return groups;
 }
@@ -420,33 +443,57 @@ bool speaks_of_video(std::string_view text)
     return std::ranges::any_of(PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
 }
 
+namespace
+{
+
+// Sentences of a text that is shortened, parted as they were there.
+class Remainder
+{
+public:
+    void add(std::string_view sentence, std::size_t paragraph, std::size_t line)
+    {
+        if (!text.empty())
+            text += paragraph != last_paragraph ? "\n\n" : line != last_line ? "\n" : " ";
+        text += sentence;
+        last_paragraph = paragraph;
+        last_line = line;
+    }
+
+    std::string text;
+
+private:
+    std::size_t last_paragraph = 0;
+    std::size_t last_line = 0;
+};
+
+}
+
 std::string take_rest(const PublicationRules& rules, Units& units)
 {
     if (units.size() != 1 || units[0].role != UnitRole::BODY || rules.max_chars == 0 ||
         text::length(units[0].text) <= rules.max_chars)
         return {};
-    std::string kept;
-    std::string rest;
+    Remainder kept;
+    Remainder rest;
     bool is_full = false;
     bool warns = false;
-    const auto add = [](std::string& to, std::string_view sentence, bool begins_paragraph) {
-        to += fmt::format("{}{}", to.empty() ? "" : begins_paragraph ? "\n\n" : " ", sentence);
-    };
-    for (std::string_view text = units[0].text; !text.empty();) {
+    std::size_t paragraph = 0;
+    std::size_t line = 0;
+    for (std::string_view text = units[0].text; !text.empty(); ++paragraph) {
         const std::size_t end = std::min(text.find("\n\n"), text.size());
-        bool begins_paragraph = true;
         for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
-            const bool fits = text::length(kept) + 2 + text::length(piece.text) <= rules.max_chars;
-            is_full = is_full || (!fits && !kept.empty());
+            const bool fits = text::length(kept.text) + 2 + text::length(piece.text) <= rules.max_chars;
+            is_full = is_full || (!fits && !kept.text.empty());
             const bool stays = !is_full && !speaks_of_video(piece.text);
             warns = warns || (!stays && spoken::warns(spoken::plain_sentence(piece.text)));
-            add(stays ? kept : rest, piece.text, std::exchange(begins_paragraph, false));
+            line += piece.begins_line ? 1 : 0;
+            (stays ? kept : rest).add(piece.text, paragraph, line);
         }
         text.remove_prefix(std::min(end + 2, text.size()));
     }
-    units[0].text = kept;
+    units[0].text = kept.text;
     return fmt::format("No ha cabido en el texto{}:\n\n{}", warns ? ", y avisa de algo importante" : "",
-                       rest);
+                       rest.text);
 }
 
 std::vector<std::string> split_sentences(std::string_view text, std::size_t limit, bool parts_long_ones)
@@ -476,6 +523,11 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
         text.remove_prefix(std::min(end + 2, text.size()));
     }
     return items;
+}
+
+std::string thread_number(std::size_t index, std::size_t count)
+{
+    return fmt::format("\n\n{}/{}", index + 1, count);
 }
 
 std::vector<std::string> split_lines(std::string_view text, std::size_t limit)

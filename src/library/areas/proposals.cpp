@@ -196,6 +196,7 @@ PendingAiRequest prepare_proposal(AppContext& context, const StrategyAiPrepareAr
                          .user = question(strategy, area, rule_strategies(area, descriptors)),
                          .instruction = {},
                          .output_schema = answer_schema(),
+                         .side_fields = {{"rationale", ""}},
                          .max_output_tokens = 2000,
                          .task = AiTask::TOPIC_ANALYSIS};
     for (const MeshDescriptor& descriptor : descriptors)

@@ -142,6 +142,7 @@ AiRequest operations_request(const KnownPiece& piece, std::string project_id)
                         "identificadores dados (frases s…, fuentes f…, elementos e…, clics c…).",
                         most, seconds(piece.edl.duration_ns)),
         .output_schema = answer_schema(),
+        .side_fields = {{"reason", ""}},
         .source_ids = {},
         .max_output_tokens = MOST_TOKENS,
         .task = AiTask::EDIT_ASSISTANT};

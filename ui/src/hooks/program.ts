@@ -81,6 +81,8 @@ export function applyEvent(event: AppEvent) {
                 recording: liveStates.includes(state) ? { sessionId, state } : null,
             });
         }
+        case "NOTICE":
+            return void notify[payload.level === "info" ? "info" : "warn"](payload.message);
         case "CONNECTIVITY_CHANGED":
             return shellStore.setState({ offlineMode: !payload.online });
     }

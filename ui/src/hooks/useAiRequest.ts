@@ -1,8 +1,9 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { create } from "zustand";
 import type { PendingAiRequest } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { comeIntoView } from "../kit/focus";
 import { say } from "../kit/say";
 import { sectionForPath } from "../labels/navigation";
 import { type AiConsentOptions, askForConsent } from "./aiConsent";
@@ -45,7 +46,7 @@ type Options = AiConsentOptions & {
 //     );
 //     const proposals = await clips.run();
 //
-// The name tells it from all others of the view. The first call prepares the text; it may give nothing when the feature
+// The name tells it from all others of the view, and `ref={clips.answers}` says which list or part shows what comes. The first call prepares the text; it may give nothing when the feature
 // has said why. The second one sends it, after the user has read and allowed it. The result is the answer, or nothing:
 // whatever went wrong has been told.
 export function useAiRequest<Args extends unknown[], Answer>(
@@ -57,6 +58,10 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const [view] = useState(currentView);
     const key = `${view} ${name}`;
     const asked = useAsked((all) => all[key]);
+    const shownIn = useRef<HTMLElement>(null);
+    const answers = useCallback((element: HTMLElement | null) => {
+        shownIn.current = element;
+    }, []);
     const navigate = useNavigate();
     useEffect(() => {
         shown.set(key, (shown.get(key) ?? 0) + 1);
@@ -76,6 +81,19 @@ export function useAiRequest<Args extends unknown[], Answer>(
             place === currentPlace()
                 ? undefined
                 : { label: "Ver la respuesta", run: () => void navigate(place) },
+        );
+    }
+
+    // Once it stands there.
+    function bringIntoView() {
+        say("Ha llegado la respuesta de la IA", key);
+        requestAnimationFrame(() =>
+            requestAnimationFrame(() => {
+                const place = shownIn.current;
+                comeIntoView(
+                    (place?.matches("ul") ? (place.firstElementChild as HTMLElement) : null) ?? place,
+                );
+            }),
         );
     }
 
@@ -117,6 +135,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
 
     return {
         busy: action.busy || asked !== undefined,
+        answers,
         // Once its cause is gone.
         forgetFailure: () => notify.over(key),
         cancel: () => useAsked.getState()[key]?.stop.abort(),
@@ -138,7 +157,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
             });
             if (answer === undefined) return undefined;
             notify.over(key);
-            if (shown.get(key)) say("Ha llegado la respuesta de la IA", key);
+            if (shown.get(key)) bringIntoView();
             else tellWhereItWaits(place);
             return answer;
         },

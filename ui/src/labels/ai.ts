@@ -15,6 +15,9 @@ export const aiTasks: Record<AiTask, string> = {
     EDIT_ASSISTANT: "Asistente de montaje",
 };
 
+// Claims are found by rules on this computer, so that nobody needs to choose a service for them.
+export const isUsedTask = (task: AiTask) => task !== "CLAIM_EXTRACTION";
+
 export const aiProviderKinds: Record<AiProviderKind, string> = {
     ANTHROPIC: "Claude (Anthropic)",
     MISTRAL: "Mistral",

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useNavigate } from "react-router";
 import { isTyping } from "../hooks/commands";
 import { setPaletteOpen } from "../hooks/program";
-import { areLettersOn } from "../kit/letters";
+import { areLettersOn, followTyping } from "../kit/letters";
 import { isCovered } from "../kit/overlays";
 import { sectionForKey } from "../labels/navigation";
 
@@ -54,9 +54,13 @@ export function useShortcuts() {
             }
         }
 
+        window.addEventListener("keydown", followTyping, true);
+        window.addEventListener("pointerdown", followTyping, true);
         window.addEventListener("keydown", onLetter, true);
         window.addEventListener("keydown", onKeyDown);
         return () => {
+            window.removeEventListener("keydown", followTyping, true);
+            window.removeEventListener("pointerdown", followTyping, true);
             window.removeEventListener("keydown", onLetter, true);
             window.removeEventListener("keydown", onKeyDown);
             clearTimeout(lapse);

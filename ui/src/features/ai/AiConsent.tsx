@@ -13,6 +13,7 @@ import { Checkbox } from "../../kit/Toggle";
 import { aiTiers } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
 import { FindingsPanel } from "../privacy/FindingsPanel";
+import { isPending, useFindings } from "../privacy/findings";
 import { Payload } from "./Payload";
 import { useProviders } from "./providers";
 import "./ai-consent.css";
@@ -100,6 +101,14 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
 
     const canAct = !current.error && !allow.busy && !override.busy && !mask.busy;
     const hasPatientData = !preview.sendable && preview.critical_findings_pending > 0;
+    const { data: findings = [] } = useFindings(subject);
+    // What is only marked stands in nobody's way, and can be hidden all the same.
+    const canHide = findings.some((finding) => isPending(finding) && finding.severity !== "LOW");
+    const hide = (
+        <Button size="sm" busy={mask.busy} disabled={!canAct} onClick={mask.run}>
+            Ocultar datos personales
+        </Button>
+    );
     return (
         <Dialog
             open
@@ -153,14 +162,7 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
                             action={
                                 hasPatientData && (
                                     <>
-                                        <Button
-                                            size="sm"
-                                            busy={mask.busy}
-                                            disabled={!canAct}
-                                            onClick={mask.run}
-                                        >
-                                            Ocultar datos personales
-                                        </Button>
+                                        {hide}
                                         <Button
                                             size="sm"
                                             variant="danger"
@@ -175,6 +177,7 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
                             }
                         />
                     )}
+                    {canHide && !hasPatientData && <div>{hide}</div>}
                     <FindingsPanel {...subject} isExplained />
                 </div>
             </div>

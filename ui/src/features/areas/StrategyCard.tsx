@@ -263,15 +263,17 @@ function QueryEditor({ view, refetch }: EditorProps) {
                     )}
                 </div>
             </div>
-            {proposal && (
-                <Proposal
-                    provider={assistant}
-                    proposal={proposal}
-                    busy={accept.busy}
-                    onAccept={() => accept.run(proposal.query)}
-                    onDiscard={() => setProposal(null)}
-                />
-            )}
+            <div ref={propose.answers}>
+                {proposal && (
+                    <Proposal
+                        provider={assistant}
+                        proposal={proposal}
+                        busy={accept.busy}
+                        onAccept={() => accept.run(proposal.query)}
+                        onDiscard={() => setProposal(null)}
+                    />
+                )}
+            </div>
         </div>
     );
 }

@@ -8,7 +8,7 @@ import { Loaded } from "../../kit/Loaded";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
 import { addresses } from "../../labels/addresses";
-import { aiTasks, aiTiers } from "../../labels/ai";
+import { aiTasks, aiTiers, isUsedTask } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 
@@ -53,13 +53,15 @@ function Tasks() {
             <Loaded from={useTaskRoutes()} label="Cargando tareas…">
                 {(routes) => (
                     <Table columns={["Tarea", "Quién la atiende", "Nivel"]}>
-                        {routes.map((route) => (
-                            <tr key={route.task}>
-                                <td>{aiTasks[route.task]}</td>
-                                <td>{serverOf(route)}</td>
-                                <td>{levelOf(route)}</td>
-                            </tr>
-                        ))}
+                        {routes
+                            .filter(({ task }) => isUsedTask(task))
+                            .map((route) => (
+                                <tr key={route.task}>
+                                    <td>{aiTasks[route.task]}</td>
+                                    <td>{serverOf(route)}</td>
+                                    <td>{levelOf(route)}</td>
+                                </tr>
+                            ))}
                     </Table>
                 )}
             </Loaded>

@@ -94,6 +94,15 @@ function breakable(text: string) {
     );
 }
 
+// The words of a search are part of its address, which is never stored whole.
+const SEARCH = /(?:search[^/]*|\/works)\/?$/;
+
+function sentBy({ category, path, request_bytes: bytes, verdict }: EgressLogEntry) {
+    if (bytes > 0) return `${formatSize(bytes)} de ${category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`;
+    if (category !== "BIBLIOGRAPHY" || verdict !== "ALLOWED") return "Nada";
+    return SEARCH.test(path) ? "Las palabras de la búsqueda" : "De qué artículo o autor se trata";
+}
+
 // What the other side has answered, where it gave nothing.
 function failureOf(status: number) {
     if (status === 404 || status === 410) return "pero la página no existe";
@@ -118,11 +127,7 @@ function LogRow({ record }: { record: EgressLogEntry }) {
             </td>
             <td className="mono">{breakable(record.host)}</td>
             <td className="mono">{breakable(record.path)}</td>
-            <td>
-                {record.request_bytes > 0
-                    ? `${formatSize(record.request_bytes)} de ${record.category === "AUDIO_TRANSCRIPTION" ? "audio" : "texto"}`
-                    : "Nada"}
-            </td>
+            <td>{sentBy(record)}</td>
             <td>{purposes[record.category]}</td>
         </tr>
     );

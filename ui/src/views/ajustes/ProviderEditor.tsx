@@ -11,7 +11,7 @@ import { numberComplaint } from "../../kit/numbers";
 import { Panel } from "../../kit/Page";
 import { Switch } from "../../kit/Toggle";
 import { FieldsOf } from "../../kit/unread";
-import { aiProviderKinds, aiTasks } from "../../labels/ai";
+import { aiProviderKinds, aiTasks, isUsedTask } from "../../labels/ai";
 import { optionsOf } from "../../labels/codes";
 import { defaultsOf, PROVIDER_FORM, type ProviderForm, savedForm } from "./providerForm";
 
@@ -85,27 +85,31 @@ export function ProviderEditor({ form, change, onClose }: Props) {
                 <fieldset aria-labelledby={tasksId}>
                     <h3 id={tasksId}>Tareas que atiende y modelo de cada una</h3>
                     <ul className="ajustes-tasks">
-                        {optionsOf(aiTasks).map(({ value: task, label }) => (
-                            <li key={task}>
-                                <Switch
-                                    label={label}
-                                    checked={form.tasks.includes(task)}
-                                    onCheckedChange={(isOn) => switchTask(task, isOn)}
-                                />
-                                <Input
-                                    className="ajustes-code"
-                                    hideLabel
-                                    label={`Modelo para ${label}`}
-                                    placeholder={form.model || "modelo general"}
-                                    spellCheck={false}
-                                    disabled={!form.tasks.includes(task)}
-                                    value={form.task_models[task] ?? ""}
-                                    onChange={({ target }) =>
-                                        change({ task_models: { ...form.task_models, [task]: target.value } })
-                                    }
-                                />
-                            </li>
-                        ))}
+                        {optionsOf(aiTasks)
+                            .filter(({ value }) => isUsedTask(value))
+                            .map(({ value: task, label }) => (
+                                <li key={task}>
+                                    <Switch
+                                        label={label}
+                                        checked={form.tasks.includes(task)}
+                                        onCheckedChange={(isOn) => switchTask(task, isOn)}
+                                    />
+                                    <Input
+                                        className="ajustes-code"
+                                        hideLabel
+                                        label={`Modelo para ${label}`}
+                                        placeholder={form.model || "modelo general"}
+                                        spellCheck={false}
+                                        disabled={!form.tasks.includes(task)}
+                                        value={form.task_models[task] ?? ""}
+                                        onChange={({ target }) =>
+                                            change({
+                                                task_models: { ...form.task_models, [task]: target.value },
+                                            })
+                                        }
+                                    />
+                                </li>
+                            ))}
                     </ul>
                 </fieldset>
                 <div className="ajustes-fields">

@@ -4,7 +4,7 @@ import { rpc } from "../../api/rpc";
 import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
-import { holdForm } from "../../hooks/saver";
+import { holdForm } from "../../hooks/unsaved";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Badge } from "../../kit/Badge";
@@ -18,7 +18,7 @@ import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Table } from "../../kit/Table";
 import { forgetUnread } from "../../kit/unread";
-import { aiProviderKinds, aiTasks, aiTiers } from "../../labels/ai";
+import { aiProviderKinds, aiTasks, aiTiers, isUsedTask } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
 import { ProviderAccess } from "./ProviderAccess";
 import { ProviderEditor } from "./ProviderEditor";
@@ -192,9 +192,11 @@ function Routes() {
             <Loaded from={routes} label="Cargando reparto de tareas…">
                 {(routes) => (
                     <Table columns={["Tarea", "Proveedor", "Modelo", "Estado"]}>
-                        {routes.map((route) => (
-                            <Route key={route.task} route={route} providers={providers} />
-                        ))}
+                        {routes
+                            .filter(({ task }) => isUsedTask(task))
+                            .map((route) => (
+                                <Route key={route.task} route={route} providers={providers} />
+                            ))}
                     </Table>
                 )}
             </Loaded>

@@ -30,6 +30,7 @@ export function useScriptAi<Kind extends EditorialAiKind>(
         note: status && (task?.note ?? (status.available ? null : status.note)),
         busy: request.busy,
         ask: request.run,
+        answers: request.answers,
     };
 }
 

@@ -3,6 +3,7 @@ import type { DocumentImportFormat, ImportDocumentResult } from "../../../api/co
 import { rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
 import { ProjectField, useProjectChoice } from "../../../features/projects/ProjectField";
+import { paragraphsOf } from "../../../features/writing/pastedText";
 import { useShell } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -38,13 +39,16 @@ function problemOf({ way, text, file }: typeof empty) {
     return formatOf(file) ? null : "Formato no admitido. Usa .txt, .md, .docx o .pdf.";
 }
 
+// As the user sees them, each stands for itself.
+const linesOf = (text: string) => paragraphsOf(text).flatMap((paragraph) => paragraph.split("\n"));
+
 async function documentOf({ way, text, file }: typeof empty) {
     if (way === "file" && file)
         return { format: formatOf(file), file_name: file.name, content_b64: await toBase64(file) };
     return {
         format: "TEXT" as const,
         file_name: "texto pegado.txt",
-        content_b64: await toBase64(new Blob([text])),
+        content_b64: await toBase64(new Blob([linesOf(text).join("\n\n")])),
     };
 }
 

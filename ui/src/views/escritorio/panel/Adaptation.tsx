@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type Ref, useState } from "react";
 import type { LostSupport, PlatformAdaptation } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
@@ -137,17 +137,19 @@ function Outdated({ isScript, busy, onRenew }: OutdatedProps) {
 }
 
 type ProposalProps = {
+    heading: Ref<HTMLHeadingElement>;
     proposal: Answer<"ADAPTATION">;
     isOld: boolean;
     disabled: boolean;
     onClose: () => void;
 };
 
-function Proposal({ proposal: { text, check, adaptation }, isOld, disabled, onClose }: ProposalProps) {
+function Proposal({ heading, proposal, isOld, disabled, onClose }: ProposalProps) {
+    const { text, check, adaptation } = proposal;
     const decide = useDecisions();
     return (
         <>
-            <h3>Propuesta de redacción</h3>
+            <h3 ref={heading}>Propuesta de redacción</h3>
             {isOld && (
                 <Notice
                     tone="warn"
@@ -262,6 +264,7 @@ export function Adaptation() {
             {isOld && <Outdated isScript={isOfOldScript} busy={adapt.busy} onRenew={() => adapt.run()} />}
             {proposal && (
                 <Proposal
+                    heading={ai.answers}
                     proposal={proposal.value}
                     isOld={proposal.from !== said || !isAsDeclared(proposal.value.adaptation)}
                     disabled={!isSettled}

@@ -64,7 +64,7 @@ export function AssistedDraft() {
             {proposals.blocks.length > 0 && (
                 <>
                     <UnsupportedFigures figures={proposals.figures} />
-                    <ul className="desk-entries" aria-label="Bloques propuestos">
+                    <ul className="desk-entries" aria-label="Bloques propuestos" ref={ai.answers}>
                         {proposals.blocks.map((block) => (
                             <li key={`${block.kind} ${block.text}`}>
                                 <p className="vm-row">

@@ -190,7 +190,7 @@ export function Hooks() {
                 />
             )}
             {hooks.length > 0 && (
-                <ul className="desk-entries" aria-label="Ganchos propuestos">
+                <ul className="desk-entries" aria-label="Ganchos propuestos" ref={ai.answers}>
                     {hooks.map(({ value: hook, from }) => (
                         <Hook
                             key={`${hook.origin} ${hook.text}`}

@@ -9,7 +9,7 @@ import { useProposed } from "../../../hooks/useProposed";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
-import { comeIntoView } from "../../../kit/focus";
+import { comeIntoView, focusNextEntry } from "../../../kit/focus";
 import { count } from "../../../kit/format";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
@@ -26,7 +26,10 @@ const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
     UNSUPPORTED: ["outline", "triangle"],
 };
 
-function Question({ persona, support, question, answer_guidance, references, origin }: HardQuestion) {
+type QuestionProps = HardQuestion & { onDiscard?: () => void };
+
+function Question({ persona, support, question, onDiscard, ...rest }: QuestionProps) {
+    const { answer_guidance, references, origin } = rest;
     const [tone, icon] = badges[support];
     return (
         <li>
@@ -46,6 +49,18 @@ function Question({ persona, support, question, answer_guidance, references, ori
                 </ul>
             )}
             {origin !== "template" && <p className="vm-section__help">{originOf(origin)}</p>}
+            {onDiscard && (
+                <Button
+                    size="sm"
+                    variant="ghost"
+                    onClick={({ currentTarget }) => {
+                        focusNextEntry(currentTarget);
+                        onDiscard();
+                    }}
+                >
+                    Descartar
+                </Button>
+            )}
         </li>
     );
 }
@@ -54,7 +69,11 @@ export function Questions() {
     const desk = useDesk();
     const { script } = desk;
     const ai = useScriptAi("HARD_QUESTIONS", desk);
-    const [proposed, setProposed] = useKept<HardQuestion[]>(`preguntas ${script.id}`, []);
+    const [proposed, setProposed] = useProposed<HardQuestion[]>(
+        `preguntas ${script.id}`,
+        [],
+        ({ length }) => length > 0,
+    );
     const questions = useMethod(
         "editorial.hard_questions",
         { id: script.id },
@@ -97,11 +116,16 @@ export function Questions() {
                 />
             )}
             {questions.isPending && <Spinner label="Preparando preguntas…" />}
-            <ul className="desk-entries" aria-label="Preguntas">
+            <ul className="desk-entries" aria-label="Preguntas" ref={ai.answers}>
                 {[...proposed, ...(questions.data ?? [])].map((question) => (
                     <Question
                         key={`${question.origin} ${question.persona} ${question.block_id} ${question.question}`}
                         {...question}
+                        onDiscard={
+                            proposed.includes(question)
+                                ? () => setProposed((last) => last.filter((other) => other !== question))
+                                : undefined
+                        }
                     />
                 ))}
             </ul>

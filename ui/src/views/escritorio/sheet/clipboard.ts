@@ -1,3 +1,4 @@
+import { asTyped, paragraphsOf } from "../../../features/writing/pastedText";
 import { BOLD, ITALIC, type Passage, type Run, textOf } from "./passages";
 
 // What is copied from a sheet, and what can be pasted into one.
@@ -23,24 +24,25 @@ export function writeClipboard(data: DataTransfer, passages: Passage[]) {
     data.setData("text/plain", written.map(textOf).join("\n\n"));
 }
 
-// Where a web page may divide its long words. Nobody sees them here, and no search finds such a word.
-const withoutDivisions = (text: string) => text.replace(/\u00ad|\u200b/g, "");
-
 // Paragraphs stand between empty lines; where there are none, each line is one.
 export function readText(text: string): Passage[] {
-    const lines = withoutDivisions(text)
-        .replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n")
-        .replace(/^\n+|\n+$/g, "");
-    return lines
-        .split(/\n[ \t]*\n\s*/.test(lines) ? /\n[ \t]*\n\s*/ : "\n")
-        .filter((line) => line.trim())
-        .map((line) => ({ runs: [{ text: line, format: 0 }] }));
+    return paragraphsOf(text).map((paragraph) => ({ runs: [{ text: paragraph, format: 0 }] }));
 }
 
 const BLOCKS =
     "address article aside blockquote body caption dd details div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol p pre section summary table td th tr ul";
 const blocks = new Set(BLOCKS.split(" "));
-const unread = new Set("head noscript script style template title".split(" "));
+const unread = new Set("del head noscript s script strike style template title".split(" "));
+const UNREAD = /line-through|display:\s*none|mso-hide:\s*all/i;
+// Word writes a list's signs as text before several blanks, and its comments behind all.
+const LIST_SIGN = /^\s*(?:[·•▪§◦●○■Øüo–-]|\(?\p{L}{1,4}[.)]|\(?[\d.]{1,8}\)?)(?:\s*\u00a0){2,}\s*$/u;
+const COMMENT = /^(?:msocom|MsoCommentReference)/;
+
+const isUnread = (element: HTMLElement) =>
+    unread.has(element.localName) ||
+    UNREAD.test(element.getAttribute("style") ?? "") ||
+    COMMENT.test(element.className) ||
+    (element.localName === "span" && LIST_SIGN.test(element.textContent ?? ""));
 
 // "10" with a raised "9" is 10⁹, and never 109.
 const PLAIN = "0123456789+-−=()n";
@@ -70,9 +72,7 @@ class HtmlReader {
 
     #enter(element: HTMLElement, format: number, isRaised: boolean) {
         const name = element.localName;
-        const style = element.getAttribute("style") ?? "";
-        // Word writes a list's signs as text.
-        if (unread.has(name) || /display:\s*none|mso-list:\s*ignore|mso-hide:\s*all/i.test(style)) return;
+        if (isUnread(element)) return;
         if (name === "br") return this.#breakLine();
         if (!blocks.has(name))
             return this.read(element, formatOf(name, element.style, format), isRaised || name === "sup");
@@ -90,7 +90,7 @@ class HtmlReader {
 
     #add(written: string, format: number, isRaised: boolean) {
         const last = this.#runs.at(-1);
-        const spaced = withoutDivisions(written).replace(/[ \t\r\n\f]+/g, " ");
+        const spaced = asTyped(written).replace(/[ \t\r\n\f]+/g, " ");
         const text = !last || /[ \n]$/.test(last.text) ? spaced.replace(/^ /, "") : spaced;
         if (text) this.#runs.push({ text: isRaised ? raise(text) : text, format });
     }
@@ -116,5 +116,8 @@ export function readClipboard(data: DataTransfer): Passage[] {
     const own = data.getData(OWN);
     if (own) return JSON.parse(own);
     const html = data.getData("text/html");
-    return html ? readHtml(html) : readText(data.getData("text/plain"));
+    const text = data.getData("text/plain");
+    // Of a PDF, browsers only know where its lines end.
+    const isPdf = text && html.includes('<br role="presentation"');
+    return html && !isPdf ? readHtml(html) : readText(text);
 }

@@ -76,6 +76,8 @@ export function registerCommands(editor: LexicalEditor, $paste: (passages: Passa
     });
     on(PASTE_COMMAND, (event) => {
         if (!(event instanceof ClipboardEvent) || !event.clipboardData) return false;
+        // Of a click with the middle button the engine shows what was selected only with the input that follows.
+        if (!event.clipboardData.types.length && !event.clipboardData.getData("text/plain")) return true;
         event.preventDefault();
         $addUpdateTag(PASTE_TAG);
         $paste(readClipboard(event.clipboardData));

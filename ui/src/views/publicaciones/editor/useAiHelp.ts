@@ -31,7 +31,11 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
         [],
         ({ length }) => length > 0,
     );
-    const [openings, setOpenings] = useKept<HookScore[]>(`aperturas de la IA ${id}`, []);
+    const [openings, setOpenings] = useProposed<HookScore[]>(
+        `aperturas de la IA ${id}`,
+        [],
+        ({ length }) => length > 0,
+    );
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
     const isWaiting = isAside && newest !== undefined;
@@ -54,9 +58,11 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     return {
         status,
         busy: request.busy,
+        answers: request.answers,
         proposal: isAside ? undefined : newest,
         isWaiting,
         openings,
+        dropOpening: (text: string) => setOpenings((last) => last.filter((other) => other.text !== text)),
         show: () => setIsAside(false),
         putAside: () => setIsAside(true),
         // The one that is shown was decided on. Those before it wait until they are asked for.

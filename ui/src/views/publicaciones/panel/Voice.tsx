@@ -10,6 +10,7 @@ import { useKept } from "../../../hooks/useKept";
 import { useSettled } from "../../../hooks/useSettled";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
+import { focusNextEntry } from "../../../kit/focus";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
@@ -83,9 +84,9 @@ export function Clarity() {
 
 const origins: Record<string, string> = { template: "Plantilla local", user: "Tuya" };
 
-type ScoreProps = { score: HookScore; isOwn?: boolean; onUse?: () => void };
+type ScoreProps = { score: HookScore; isOwn?: boolean; onUse?: () => void; onDiscard?: () => void };
 
-function Score({ score, isOwn, onUse }: ScoreProps) {
+function Score({ score, isOwn, onUse, onDiscard }: ScoreProps) {
     return (
         <li>
             <p>{score.text}</p>
@@ -95,11 +96,25 @@ function Score({ score, isOwn, onUse }: ScoreProps) {
                 {score.misleading && <Badge tone="warn">Puede resultar engañosa</Badge>}
             </p>
             <p className="vm-section__help">{score.reasons.join(" ")}</p>
-            {onUse && (
-                <Button size="sm" disabled={score.misleading} onClick={onUse}>
-                    Usar como apertura
-                </Button>
-            )}
+            <div className="vm-row">
+                {onUse && (
+                    <Button size="sm" disabled={score.misleading} onClick={onUse}>
+                        Usar como apertura
+                    </Button>
+                )}
+                {onDiscard && (
+                    <Button
+                        size="sm"
+                        variant="ghost"
+                        onClick={({ currentTarget }) => {
+                            focusNextEntry(currentTarget);
+                            onDiscard();
+                        }}
+                    >
+                        Descartar
+                    </Button>
+                )}
+            </div>
         </li>
     );
 }
@@ -120,6 +135,7 @@ export function Opening() {
     const proposed = [...ai.openings, ...(byRules ?? [])];
     function use(opening: string) {
         editing.edit("Colocar una apertura", (units) => placeOpening(units, opening));
+        ai.dropOpening(opening);
         notify.ok("Apertura colocada", "Revisa cómo enlaza con el resto del texto.");
     }
     return (
@@ -154,12 +170,15 @@ export function Opening() {
                 <p className="muted">No hay alternativas: ponle un título a la pieza.</p>
             )}
             {proposed.length > 0 && (
-                <ul className="pub-openings">
+                <ul className="pub-openings" ref={ai.answers}>
                     {proposed.map((score) => (
                         <Score
                             key={`${score.origin} ${score.text}`}
                             score={score}
                             onUse={isReadOnly ? undefined : () => use(score.text)}
+                            onDiscard={
+                                ai.openings.includes(score) ? () => ai.dropOpening(score.text) : undefined
+                            }
                         />
                     ))}
                 </ul>

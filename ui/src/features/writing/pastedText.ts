@@ -1,0 +1,70 @@
+// What other programs put onto the clipboard, as somebody would have typed it.
+
+// Places where a long word may be divided, hard blanks and letters that were set as one: nobody sees them here, and no
+// search finds such a word.
+export const asTyped = (text: string) =>
+    text
+        .replace(/[\u00ad\u200b]/g, "")
+        .replace(/\u00a0/g, " ")
+        .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"));
+
+const ENDS_SENTENCE = /[.!?…:][»”"')\]]*[\d¹²³⁰⁴-⁹]*$/u;
+const BEGINS_ITEM = /^(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s/u;
+const BEGINS_SMALL = /^[«“"'(¿¡]?\p{Ll}/u;
+const DIVIDED = /\p{L}[-‐]$/u;
+// Shorter lines are told from a list only where there are many.
+const SHORT = 35;
+const SHORTEST = 22;
+const MANY = 8;
+
+const firstWord = (line: string) => line.split(" ", 1)[0];
+
+// The lines of a PDF end where its page was full, those of a list where they were meant to.
+function joinLines(lines: string[]) {
+    const width = lines.reduce((longest, line) => Math.max(longest, line.length), 0);
+    // How much of the page's width the line before would take with the next word. Letters differ in their width.
+    const filled = lines.map((line, at) =>
+        at > 0 ? (lines[at - 1].length + 1 + firstWord(line).length) / width : 0,
+    );
+    const isFull = filled.map((share) => share > 0.87);
+    const isOverfull = filled.map((share) => share > 1);
+    const isOpen = lines.map((_, at) => isFull[at] && !ENDS_SENTENCE.test(lines[at - 1]));
+    const small = lines.filter((line, at) => isOpen[at] && BEGINS_SMALL.test(line));
+    const isProse = small.length * 2 > isOpen.filter(Boolean).length;
+    const isColumn = lines.length >= MANY && isFull.filter(Boolean).length * 2 > lines.length;
+    const isWide = width >= (isColumn ? SHORTEST : SHORT);
+    const joined: string[] = [];
+    let isWithin = false;
+    for (const [at, line] of lines.entries()) {
+        const isSmall = BEGINS_SMALL.test(line);
+        const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^\p{L}/u.test(line);
+        const isPart: boolean =
+            isWide && (isOpen[at] ? isSmall || isProse : isProse && isWithin && isOverfull[at]);
+        isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart);
+        const last = isWithin ? joined.pop() : undefined;
+        if (last === undefined) joined.push(line);
+        else if (isDivided) joined.push((isSmall ? last.slice(0, -1) : last) + line);
+        else joined.push(`${last} ${line}`);
+    }
+    return joined;
+}
+
+// Paragraphs stand between empty lines, and keep the lines that were meant; where there are none, each line is one, as
+// in what a PDF gives.
+export function paragraphsOf(text: string) {
+    const written = asTyped(
+        text.replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n").replace(/\u00ad[ \t]*\n[ \t]*/g, ""),
+    );
+    const linesOf = (group: string) =>
+        group
+            .split("\n")
+            .map((line) => line.trimEnd())
+            .filter(Boolean);
+    const groups = written
+        .split(/\n[ \t]*\n\s*/)
+        .map(linesOf)
+        .filter((lines) => lines.length);
+    const joined = groups.map(joinLines);
+    const isTyped = groups.length > 1 && groups.flat().length === joined.flat().length;
+    return isTyped ? groups.map((lines) => lines.join("\n")) : joined.flat();
+}
