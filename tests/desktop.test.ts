@@ -272,6 +272,34 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     await backend.stop();
 });
 
+test("who is named in a text for an AI is shown before it leaves, and can be hidden", async () => {
+    const backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: "http://127.0.0.1:9" });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    const { id } = storeScript(backend.dataDir, "Sal", [["Mi vecina Carmen Ortega dejó la sal."]]);
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page(`/escritorio?guion=${id}`)]);
+    const click = (name: string) =>
+        page.run(async (name) => {
+            for (;;) {
+                const found = [...document.querySelectorAll<HTMLButtonElement>("button")];
+                const button = found.find((one) => one.textContent === name && !one.disabled);
+                if (button) return button.click();
+                await new Promise(requestAnimationFrame);
+            }
+        }, name);
+    const sent = () => page.run(() => document.querySelector("dialog .ai-payload")?.textContent);
+    await click("Preguntas");
+    await click("Más con IA");
+    await expect
+        .poll(() => page.run(() => document.querySelector("dialog mark")?.textContent))
+        .toBe("Carmen Ortega");
+    await click("Ocultar datos personales");
+    await expect.poll(sent).toContain("Mi vecina [NOMBRE] dejó la sal.");
+    await page.close();
+    await backend.stop();
+});
+
 test("a field undoes its own letters, and Escape closes what was opened last", async () => {
     const backend = await Backend.start();
     const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit#valores")]);
