@@ -345,4 +345,26 @@ TEST_F(AllThatLeaves, AListOfReferencesAsksForWhatWasTyped)
     EXPECT_FALSE(is_asked(found));
 }
 
+TEST_F(AllThatLeaves, AQuestionToTheOutsideIsAskedFirst)
+{
+    context.egress.set_offline(true);
+    const std::string question = fmt::format("ictus {}", PATIENT);
+    const std::string search = fmt::format(R"({{"query":"{}"}})", question);
+    for (const auto& [method, arguments] : std::initializer_list<std::pair<std::string_view, std::string>>{
+             {"evidence.source_search", search},
+             {"evidence.watch_add", fmt::format(R"({{"kind":"PUBMED_QUERY","target":"{}"}})", question)},
+             {"library.area_lookup", fmt::format(R"({{"label":"{}"}})", question)},
+             {"library.focus_area_save",
+              fmt::format(R"({{"label":"Ictus","keywords":["{}"],"include_guidelines":false}})", question)},
+             {"editorial.line_save",
+              fmt::format(R"({{"name":"Ictus","audience":"GENERAL_PUBLIC","keywords":["{}"]}})", question)}})
+        EXPECT_TRUE(is_refused(method, arguments)) << method;
+    try {
+        call("evidence.source_search", search);
+    } catch (const AppError& error) {
+        call(error.remedy.value().method, fmt::format(R"({{"id":"{}"}})", error.remedy->id));
+    }
+    EXPECT_FALSE(is_refused("evidence.source_search", search));
+}
+
 }

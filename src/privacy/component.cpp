@@ -7,6 +7,7 @@
 #include "privacy/edit_texts.h"
 #include "privacy/findings.h"
 #include "privacy/methods.h"
+#include "privacy/outside_questions.h"
 #include "privacy/pictures/export_scans.h"
 
 namespace vellamor::privacy
@@ -107,6 +108,7 @@ void register_component(AppContext& context, Router& router)
     context.with_stored_data([&context] { clean_up_findings(context); });
     context.with_stored_data([&context] { close_interrupted_scans(context); });
     watch_edit_texts(context, search);
+    watch_outside_questions(context, router, scanner);
     register_methods(context, router, search, memory, reader, scanner);
 }
 

@@ -15,7 +15,8 @@ const store::DocumentKind& document_kind(const ReviewEvent*)
         .keys = {"piece_id"},
         .called = "revisión",
         .belongs_to = {{"piece_id", EntityKind::PIECE}},
-        .details = {{"evidence_review_decks", "review_event_id"}},
+        .details = {{"evidence_review_decks", "review_event_id"},
+                    {"evidence_signed_texts", "review_event_id"}},
     });
     return kind;
 }

@@ -9,6 +9,9 @@
 #include "domain/projects.h"
 #include "domain/prose.h"
 #include "domain/records/ideas.h"
+#include "domain/services/outside_questions.h"
+
+#include <fmt/ranges.h>
 
 #include <algorithm>
 
@@ -45,6 +48,9 @@ EditorialLine save_line(AppContext& context, const EditorialLineInput& input)
     const std::string name(text::trim(input.name));
     if (name.empty())
         throw AppError::invalid_input("La línea editorial necesita un nombre.");
+    // Ideas are looked for with them again and again, and nobody is asked then.
+    require_question_allowed(context, fmt::format("{}\n{}", fmt::join(input.keywords, " "),
+                                                  fmt::join(input.pubmed_queries, "\n")));
     return context.database.write([&](Transaction& transaction) {
         const std::string now = now_rfc3339();
         const auto stored =

@@ -311,7 +311,8 @@ std::string measured_text(const std::vector<MeasuredBlock>& blocks)
 PublicationCheck check_publication(const JudgedText& judged)
 {
     constexpr std::size_t MOST_FIGURES = 4;
-    const auto& [rules, units, companions, length_goal, unresolved_sources, sponsorship_notice] = judged;
+    const auto& [rules, units, companions, length_goal, unresolved_sources, sponsorship_notice,
+                 has_backed_claims] = judged;
     const std::string text = joined_text(units);
     PublicationCheck check{.rules = rules,
                            .items = measure_publication(rules, units, companions),
@@ -353,7 +354,7 @@ PublicationCheck check_publication(const JudgedText& judged)
                fmt::format("Has marcado esta pieza como corta (objetivo editorial de {} caracteres) y tiene "
                            "{}.",
                            rules.short_goal_chars, check.body_chars));
-    if (cited_ids(units).empty()) {
+    if (cited_ids(units).empty() && !has_backed_claims) {
         auto figures = figures_to_back(text);
         figures.resize(std::min(figures.size(), MOST_FIGURES));
         judge.warn(!figures.empty(), "FIGURES_WITHOUT_SOURCE",

@@ -79,9 +79,11 @@ struct JudgedText {
     LengthGoal length_goal = LengthGoal::LONG;
     std::uint32_t unresolved_sources = 0;
     std::optional<std::string> sponsorship_notice;
+    // What it claims has sources of its own.
+    bool has_backed_claims = false;
 };
 RECORD(JudgedText, rules, units, companions, DEFAULTED(length_goal), DEFAULTED(unresolved_sources),
-       sponsorship_notice)
+       sponsorship_notice, DEFAULTED(has_backed_claims))
 
 PublicationCheck check_publication(const JudgedText& judged);
 

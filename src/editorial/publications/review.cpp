@@ -1,6 +1,7 @@
 #include "editorial/publications/review.h"
 
 #include "core/audit.h"
+#include "domain/records/claims.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
@@ -114,6 +115,9 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
         else
             ++judged.unresolved_sources;
     }
+    judged.has_backed_claims =
+        std::ranges::any_of(store::list_by<Claim>(transaction, "script_id", publication.script_id),
+                            [](const Claim& claim) { return !claim.links.empty(); });
     const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
     ConflictsMatchResult conflicts = match_conflicts(transaction, text, publication.piece.scheduled_for);
     judged.companions.coi_statements = std::move(conflicts.statements);

@@ -81,8 +81,8 @@ void require_excludable(Queries& database, const Claim& claim)
         reasons.emplace_back("Se apoyaba en una fuente retractada y no tiene otra.");
     if (!reasons.empty())
         throw AppError(ErrorCode::REVIEW_REQUIRED,
-                       "No se puede excluir: la frase sigue en el texto, con un problema que la bloquea.")
-            .with_detail(fmt::format("{}", fmt::join(reasons, " · ")))
+                       fmt::format("No se puede excluir mientras la frase siga en el texto: {}",
+                                   fmt::join(reasons, " ")))
             .with_recovery("Cambia la frase, dale otra fuente o quítala del texto.");
 }
 

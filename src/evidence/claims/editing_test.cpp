@@ -156,8 +156,9 @@ TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)
         // Without the study it is no better, whatever it is called.
         unlink(claim, source);
         ask<Claim>("evidence.claim_update", {{"id", claim.id}, {"patch", {{"kind", "OPINION"}}}});
-        EXPECT_EQ(failure_of([&] { exclude(claim); }).detail,
-                  "Se apoyaba en una fuente retractada y no tiene otra.");
+        EXPECT_TRUE(failure_of([&] {
+                        exclude(claim);
+                    }).message.ends_with("Se apoyaba en una fuente retractada y no tiene otra."));
         EXPECT_EQ(store::get<Claim>(context, claim.id).status, ReviewStatus::EVIDENCIA_INSUFICIENTE);
     }
     EXPECT_TRUE(excluded().empty());

@@ -46,11 +46,17 @@ struct Origin {
     // Of a claim whose sentence is no longer there.
     std::string_view gone;
     std::string_view advice;
+    // A sentence of which a word was changed keeps its claim, whose evidence is to be looked at again.
+    bool follows_words = false;
 };
 
 constexpr std::string_view GONE_FROM_SCRIPT = "Esta frase ya no aparece tal cual en el guion.";
 constexpr std::string_view SCRIPT_ADVICE =
     "Revisa la frase nueva del guion y vuelve a enlazar la evidencia, o elimina esta afirmación.";
+
+constexpr std::string_view GONE_FROM_FILM = "Esta frase ya no aparece tal cual en la pieza.";
+constexpr std::string_view FILM_ADVICE =
+    "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina esta afirmación.";
 
 // One search for all claims of a script or a piece.
 class Run
@@ -95,7 +101,8 @@ public:
                                             settle_links(claim, statement.source_ids);
                                     },
                                 .gone = GONE_FROM_SCRIPT,
-                                .advice = SCRIPT_ADVICE});
+                                .advice = SCRIPT_ADVICE,
+                                .follows_words = pieces::is_publication(script.kind)});
     }
 
 private:
@@ -131,24 +138,40 @@ private:
                             take_evidence(claim, *piece.session_id);
                         },
                     .gone = "Esta frase ya no se oye en la pieza.",
-                    .advice = "Revisa la frase nueva de la pieza y vuelve a enlazar la evidencia, o elimina "
-                              "esta afirmación."});
+                    .advice = FILM_ADVICE});
         } else {
             judge_only(spoken);
         }
 
+        update_written(piece, std::move(written), statements ? *statements : script_statements);
+    }
+
+    // What stands in the film's picture only, and what somebody has added to the piece.
+    void update_written(const ContentPiece& piece, KnownClaims written, const std::vector<Statement>& said)
+    {
+        std::vector<Statement> statements;
+        std::set<std::string_view> seen;
         // The script's claims are its own, so nothing new is made here.
-        std::vector<Statement> repeated;
         for (const Statement& statement : script_statements)
-            if (written.contains(statement.key) &&
-                std::ranges::find(repeated, statement.key, &Statement::key) == repeated.end())
-                repeated.emplace_back(statement.text).source_ids = statement.source_ids;
-        update({.statements = std::move(repeated),
+            if (written.contains(statement.key) && seen.insert(statement.key).second)
+                statements.emplace_back(statement.text).source_ids = statement.source_ids;
+        for (const Statement& statement : said)
+            seen.insert(statement.key);
+        const auto in_film = written_in_film(transaction, piece);
+        for (const Statement& statement : in_film)
+            if (seen.insert(statement.key).second)
+                statements.push_back(statement);
+        update({.statements = std::move(statements),
                 .known = std::move(written),
-                .excluded = {transaction, {}},
-                .begin = {},
-                .gone = GONE_FROM_SCRIPT,
-                .advice = SCRIPT_ADVICE});
+                .excluded = excluded_by(piece),
+                .begin =
+                    [&](Claim& claim, const Statement&) {
+                        claim.piece_id = piece.id;
+                        if (piece.session_id)
+                            take_evidence(claim, *piece.session_id);
+                    },
+                .gone = in_film.empty() ? GONE_FROM_SCRIPT : GONE_FROM_FILM,
+                .advice = in_film.empty() ? SCRIPT_ADVICE : FILM_ADVICE});
     }
 
     void update_decks(const ContentPiece& piece, const std::optional<std::vector<DeckText>>& decks)
@@ -196,6 +219,8 @@ private:
         std::vector<Claim> claims;
         for (const Statement& statement : origin.statements) {
             std::optional<Claim> claim = take(origin.known, statement);
+            if (!claim && origin.follows_words)
+                claim = take_reworded(origin, statement);
             const std::string stored = claim ? to_json(*claim) : "";
             if (!claim) {
                 const auto kind =
@@ -210,6 +235,12 @@ private:
             claims.push_back(*std::move(claim));
         }
         for (auto& [key, left] : origin.known) {
+            const auto same =
+                std::ranges::find(claims, key, [](const Claim& claim) { return sentence_key(claim.text); });
+            if (same != claims.end() && has_work(transaction, left)) {
+                join(*same, left);
+                continue;
+            }
             if (auto claim = keep_left_over(std::move(left), origin, ids_of_gone.back()))
                 claims.push_back(*std::move(claim));
             ids_of_gone.pop_back();
@@ -233,6 +264,42 @@ private:
         if (unfound.erase(claim.id) > 0)
             set_found(transaction, claim.id);
         return claim;
+    }
+
+    // Of the claims whose sentences are gone, the one that said the same with another word.
+    std::optional<Claim> take_reworded(Origin& origin, const Statement& statement)
+    {
+        if (origin.excluded.contains(statement.key) || !kind_of(statement.text))
+            return std::nullopt;
+        const ComparedSentence now(statement.text);
+        const auto before = std::ranges::find_if(origin.known, [&](const auto& known) {
+            return std::ranges::find(origin.statements, known.first, &Statement::key) ==
+                       origin.statements.end() &&
+                   now.is_reworded(ComparedSentence(known.second.text));
+        });
+        if (before == origin.known.end())
+            return std::nullopt;
+        Claim claim = std::move(before->second);
+        origin.known.erase(before);
+        claim.text = statement.text;
+        claim.structure = extract_structure(statement.text);
+        return claim;
+    }
+
+    // Two sentences have become one, and what backed either of them backs that.
+    void join(Claim& claim, const Claim& other)
+    {
+        const std::string stored = to_json(claim);
+        const auto settled = settled_links(transaction, other.id);
+        for (const ClaimLink& link : other.links) {
+            if (std::ranges::find(claim.links, link.source_id, &ClaimLink::source_id) != claim.links.end())
+                continue;
+            claim.links.push_back(link);
+            if (settled.contains(link.source_id))
+                settle_link(transaction, claim.id, link.source_id);
+        }
+        store::remove<Claim>(context, transaction, other.id);
+        judge.settle(claim, stored);
     }
 
     std::pair<bool, bool> rank(const Claim& claim, const Statement& statement)

@@ -429,4 +429,61 @@ TEST_F(ClaimRunsTest, ClaimsGoWithWhatTheyBelongTo)
     EXPECT_TRUE(store::list_all<Claim>(context).empty());
 }
 
+TEST_F(ClaimRunsTest, APublicationKeepsTheSourceOfASentenceWithAnotherWord)
+{
+    const SourceRecord source = save_source("Walking", "Adults who walk had fewer infarctions.");
+    Script script = save_script({"Caminar a diario reduce el riesgo de infarto."});
+    script.kind = PieceKind::POST_X;
+    confirm(link(extract(script).at(0), source));
+    say(script, 0, "Caminar a diario baja el riesgo de infarto.");
+    const auto claims = extract(script);
+    ASSERT_EQ(texts(claims), (Texts{"Caminar a diario baja el riesgo de infarto."}));
+    EXPECT_EQ(claims[0].links.at(0).source_id, source.id);
+    EXPECT_NE(claims[0].status, ReviewStatus::VERIFICADO);
+    // What says the contrary is another claim.
+    say(script, 0, "Caminar a diario no baja el riesgo de infarto.");
+    EXPECT_EQ(gone(extract(script)).size(), 1);
+}
+
+TEST_F(ClaimRunsTest, TwoSentencesThatBecomeOneHaveBothSources)
+{
+    const SourceRecord walking = save_source("Walking", "Adults who walk had fewer infarctions.");
+    const SourceRecord sleeping = save_source("Sleeping", "Short sleep raised blood pressure.");
+    Script script = save_script({WALKING, SLEEPING});
+    const auto claims = extract(script);
+    link(claims[0], walking);
+    link(claims[1], sleeping);
+    const std::string both = "Caminar y dormir reducen el riesgo de infarto y la tensión arterial.";
+    say(script, 0, both);
+    say(script, 1, "");
+    extract(script);
+    for (const Claim& claim : claims)
+        ask<Claim>("evidence.claim_update", {{"id", claim.id}, {"patch", {{"text", both}}}});
+    const auto joined = extract(script);
+    ASSERT_EQ(texts(joined), Texts{both});
+    EXPECT_EQ(joined[0].links.size(), 2);
+}
+
+TEST_F(ClaimRunsTest, AFilmClaimsWhatItShowsAndNobodySays)
+{
+    ContentPiece piece = save_piece({}, {"Hola a todos.", SLEEPING});
+    keep_seconds(piece, 0, 60);
+    const auto show = [&](EdlItemKind kind, double start) {
+        const auto start_ns = static_cast<std::int64_t>(start * 1e9);
+        store::update<EditDecisionList>(context, "edl", [&](EditDecisionList& edl) {
+            edl.tracks.push_back({.id = fmt::format("v{}", edl.tracks.size()),
+                                  .kind = EdlTrackKind::TITLES,
+                                  .items = {{.id = fmt::format("i{}", edl.tracks.size()),
+                                             .timeline = {start_ns, start_ns + 1'000'000'000},
+                                             .kind = std::move(kind)}}});
+        });
+    };
+    show(TitleItem{.text = "Dra. Gil", .subtitle = WALKING, .style = "CONTEXT_CARD"}, 0);
+    show(SubtitleItem{.text = "Dormir poco aumenta"}, 2);
+    show(SubtitleItem{.text = "la tensión arterial."}, 3);
+    EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING}));
+    show(SubtitleItem{.text = "La sal aumenta el riesgo de ictus."}, 4);
+    EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING, "La sal aumenta el riesgo de ictus."}));
+}
+
 }

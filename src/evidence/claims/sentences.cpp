@@ -30,7 +30,8 @@ std::string sentence_key(std::string_view text)
     return text::join(text::split_white_space(small), " ");
 }
 
-ComparedSentence::ComparedSentence(std::string_view text) : words(words_of_title(text))
+ComparedSentence::ComparedSentence(std::string_view text)
+    : in_order(spoken::plain_words(text)), words(words_of_title(text))
 {
     for (const Figure& figure : find_figures(text, false))
         numbers.push_back(fmt::format("{}{}", figure.value, figure.percent ? "%" : ""));
@@ -48,6 +49,20 @@ float ComparedSentence::likeness(const ComparedSentence& other) const
         return 0;
     const float share = similarity(words, other.words);
     return share < LEAST || contradicts(other) ? 0 : share;
+}
+
+bool ComparedSentence::is_reworded(const ComparedSentence& other) const
+{
+    constexpr std::ptrdiff_t MOST_CHANGED = 2;
+    constexpr std::ptrdiff_t LEAST_KEPT = 3;
+    if (numbers != other.numbers || negations != other.negations || contradicts(other))
+        return false;
+    const auto first = std::ranges::mismatch(in_order, other.in_order);
+    const auto last = std::mismatch(in_order.rbegin(), std::reverse_iterator(first.in1),
+                                    other.in_order.rbegin(), std::reverse_iterator(first.in2));
+    const std::ptrdiff_t kept = (first.in1 - in_order.begin()) + (last.first - in_order.rbegin());
+    return kept >= LEAST_KEPT &&
+           std::max(std::ssize(in_order), std::ssize(other.in_order)) - kept <= MOST_CHANGED;
 }
 
 bool ComparedSentence::contradicts(const ComparedSentence& other) const

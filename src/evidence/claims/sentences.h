@@ -18,10 +18,13 @@ public:
     // The share of their words that both have. 0 when that is too small, or when a number, a "no" or a
     // contrary parts them.
     float likeness(const ComparedSentence& other) const;
+    // They say the same but for a word or two in one place.
+    bool is_reworded(const ComparedSentence& other) const;
 
 private:
     bool contradicts(const ComparedSentence& other) const;
 
+    std::vector<std::string> in_order;
     TitleWords words;
     std::vector<std::string> numbers;
     std::vector<std::string> negations;

@@ -10,6 +10,7 @@
 #include "domain/spoken_words.h"
 #include "evidence/claims/readings.h"
 #include "evidence/claims/sentences.h"
+#include "evidence/sources/texts.h"
 
 #include <algorithm>
 
@@ -98,6 +99,84 @@ std::optional<std::vector<Statement>> spoken_statements(Queries& database, const
         }
         std::ranges::move(said, std::back_inserter(statements));
     }
+    return statements;
+}
+
+namespace
+{
+
+std::vector<std::string> plain_words(std::string_view text)
+{
+    std::vector<std::string> words;
+    for (const std::string_view word : text::words(text))
+        words.push_back(lower_without_marks(word));
+    return words;
+}
+
+// What is heard around a moment.
+class Heard
+{
+public:
+    explicit Heard(const Leaving& speech)
+    {
+        for (const LeavingText& sentence : speech.texts) {
+            const auto words = text::split_white_space(sentence.text);
+            for (std::size_t index = 0; index < words.size() && index < sentence.words_at_ns.size(); ++index)
+                for (std::string& word : plain_words(words[index]))
+                    at.emplace(sentence.words_at_ns[index], std::move(word));
+        }
+    }
+
+    bool has_all(std::string_view text, const TimeRange& range) const
+    {
+        constexpr std::int64_t ROOM = 3'000'000'000;
+        std::set<std::string_view> near;
+        for (auto word = at.lower_bound(range.start_ns - ROOM);
+             word != at.end() && word->first < range.end_ns + ROOM; ++word)
+            near.insert(word->second);
+        return std::ranges::all_of(plain_words(text),
+                                   [&](const std::string& word) { return near.contains(word); });
+    }
+
+private:
+    std::multimap<std::int64_t, std::string> at;
+};
+
+// Subtitles break off where they are full, and not where a sentence ends.
+void add_corrected_subtitles(const Leaving& film, const Heard& heard, std::vector<Statement>& statements)
+{
+    std::string text;
+    std::map<std::size_t, std::int64_t> starts;
+    for (const LeavingText& subtitle : film.texts)
+        if (subtitle.part == LeavingPart::SUBTITLE) {
+            starts.emplace(text.size(), subtitle.at_ns);
+            text += subtitle.text + " ";
+        }
+    std::ranges::replace(text, '\n', ' ');
+    const auto time_of = [&](std::size_t place) { return std::prev(starts.upper_bound(place))->second; };
+    for (const std::string_view sentence : claims::split_sentences(text)) {
+        const auto start = static_cast<std::size_t>(sentence.data() - text.data());
+        if (!heard.has_all(sentence, {time_of(start), time_of(start + sentence.size() - 1)}))
+            statements.emplace_back(sentence);
+    }
+}
+
+}
+
+std::vector<Statement> written_in_film(Queries& database, const ContentPiece& piece)
+{
+    const auto edl = piece.edl_id && pieces::is_video(piece.kind)
+                         ? store::find<EditDecisionList>(database, *piece.edl_id)
+                         : std::nullopt;
+    if (!edl)
+        return {};
+    const Leaving film = leaving::of_film(*edl);
+    std::vector<Statement> statements;
+    for (const LeavingText& text : film.texts)
+        if (text.part == LeavingPart::CARD)
+            for (const std::string_view sentence : claims::split_sentences(text.text))
+                statements.emplace_back(sentence);
+    add_corrected_subtitles(film, Heard(leaving::of_speech(database, piece, edl)), statements);
     return statements;
 }
 

@@ -52,6 +52,9 @@ std::vector<Statement> written_statements(const Script& script);
 // in them somebody has worked already.
 std::optional<std::vector<Statement>> spoken_statements(Queries& database, const ContentPiece& piece,
                                                         const std::set<std::string>& whole = {});
+// What a film shows in writing and nobody says in it: titles, cards, chapters, and subtitles that were
+// corrected.
+std::vector<Statement> written_in_film(Queries& database, const ContentPiece& piece);
 std::vector<Statement> shown_statements(const std::string& piece_id, const std::vector<DeckText>& decks);
 
 }

@@ -166,7 +166,13 @@ private:
     void write_interests()
     {
         add(HEADING, "Conflictos de intereses");
-        const auto statements = companions_of(reviewed).coi_statements;
+        auto statements = companions_of(reviewed).coi_statements;
+        // Slides may state more than the text is about.
+        for (const DeckText& deck : reviewed.decks)
+            for (const LeavingText& text : deck.leaving.texts)
+                if (text.part == LeavingPart::INTEREST &&
+                    std::ranges::find(statements, text.text) == statements.end())
+                    statements.push_back(text.text);
         if (statements.empty())
             add(BODY,
                 "No hay declaraciones de conflicto de intereses aplicables registradas para esta pieza.");

@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/identifiers.h"
+#include "domain/services/outside_questions.h"
 
 namespace vellamor::evidence
 {
@@ -62,6 +63,7 @@ std::optional<std::pair<WatchKind, std::string>> target_of(const SourceRecord& s
 GuardianWatch add_watch(AppContext& context, const WatchAddArgs& args)
 {
     const std::string target = normalized_target(args.kind, args.target);
+    require_question_allowed(context, target);
     return context.database.write([&](Transaction& transaction) {
         auto watch = find_watch(transaction, args.kind, target);
         if (watch && watch->enabled)

@@ -5,6 +5,7 @@
 #include "evidence/demo.h"
 #include "evidence/dossier/dossier.h"
 #include "evidence/references/references.h"
+#include "evidence/review/all_texts.h"
 #include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/clearance.h"
 #include "evidence/review/finding_places.h"
@@ -30,6 +31,7 @@ void register_review(AppContext& context, Router& router)
     router.add("evidence.sign", [keys](AppContext&, const SignArgs& args) { return sign(*keys, args); });
     router.add("evidence.piece_decks", piece_decks);
     router.add("evidence.finding_places", finding_places);
+    router.add("evidence.whole_text", whole_text);
     router.add("evidence.export_clearance", [](AppContext& context, const PieceArg& args) {
         return review_clearance(context, read_content(context, args.piece_id).piece);
     });

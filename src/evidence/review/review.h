@@ -21,13 +21,15 @@ struct PieceReview {
     std::uint32_t blocking_count = 0;
     std::uint32_t review_count = 0;
     bool human_approved = false;
+    // Nobody can approve it until somebody asks for changes.
+    bool is_excluded = false;
     // Whatever was decided in it.
     std::optional<std::string> last_review_event_id;
     std::vector<std::string> limitations;
     std::string generated_at;
 };
 RECORD(PieceReview, id, piece_id, status, claims, piece_findings, blocking_count, review_count,
-       human_approved, last_review_event_id, limitations, generated_at)
+       human_approved, is_excluded, last_review_event_id, limitations, generated_at)
 
 // Brings the claims up to date first, and stores the piece's new status.
 PieceReview review_piece(const SigningKeys& keys, const PieceArg& args);

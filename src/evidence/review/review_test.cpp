@@ -1,3 +1,4 @@
+#include "core/hash.h"
 #include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/decks.h"
@@ -7,6 +8,7 @@
 #include "domain/services/export_hooks.h"
 #include "domain/spoken/transcript_fixture.h"
 #include "evidence/evidence_fixture.h"
+#include "evidence/review/all_texts.h"
 #include "evidence/review/content.h"
 #include "evidence/review/finding_places.h"
 #include "evidence/review/review.h"
@@ -491,8 +493,57 @@ TEST_F(Reviews, FollowTheLastDecisionWhateverTheClockSaid)
                                      .piece_id = "p",
                                      .decision = ReviewDecision::EXCLUDED,
                                      .signed_at = "2100-01-01T00:00:00.5Z"});
-    EXPECT_EQ(sign().signed_at, "2100-01-01T00:00:01.5Z");
+    // Whoever approves it has to say first that it may come back.
+    EXPECT_EQ(failure_of([&] { sign(); }).code, ErrorCode::REVIEW_REQUIRED);
+    EXPECT_EQ(sign(ReviewDecision::CHANGES_REQUESTED).signed_at, "2100-01-01T00:00:01.5Z");
+    EXPECT_EQ(sign().signed_at, "2100-01-01T00:00:02.5Z");
     EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, HoldWhateverTheDetectorFindsButForACriticalDatum)
+{
+    // As it was signed when somebody had decided about a notice that nobody gives any more.
+    ReviewEvent event = {
+        .id = "e",
+        .piece_id = "p",
+        .reviewer_name = "Ana",
+        .content_hash =
+            sha256(R"(["p","LONG_VIDEO_HORIZONTAL","Sal","Hola.",null,[],[["PERSONAL_DATA_REVIEW",true]]])"),
+        .signed_at = "2026-01-01T00:00:00Z"};
+    event.signature = review_signature(SigningKeys(context).get(), event);
+    store::save(context, event);
+    EXPECT_TRUE(review().human_approved);
+    PrivacyFinding found = {
+        .id = "h", .subject_type = "script", .subject_id = "s", .severity = PrivacySeverity::MEDIUM};
+    store::save(context, found);
+    EXPECT_TRUE(review().human_approved);
+    found.severity = PrivacySeverity::CRITICAL;
+    store::save(context, found);
+    EXPECT_FALSE(review().human_approved);
+    found.resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
+    store::save(context, found);
+    EXPECT_TRUE(review().human_approved);
+}
+
+TEST_F(Reviews, MarkWhatIsNewSinceTheLastSignature)
+{
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.kind = PieceKind::POST_X; });
+    write("Hola. Bebe agua.");
+    const auto marked = [&] {
+        std::vector<std::string> sentences;
+        const auto text = call<WholeText>("evidence.whole_text", R"({"piece_id":"p"})");
+        for (const LeavingLine& line : text.lines)
+            for (const MarkedSentence& sentence : line.sentences)
+                if (sentence.is_new)
+                    sentences.push_back(sentence.text);
+        sentences.insert(sentences.end(), text.gone.begin(), text.gone.end());
+        return sentences;
+    };
+    EXPECT_TRUE(marked().empty());
+    sign();
+    EXPECT_TRUE(marked().empty());
+    write("Hola. Bebe más agua.");
+    EXPECT_EQ(marked(), (std::vector<std::string>{" Bebe más agua.", "Bebe agua."}));
 }
 
 TEST_F(Reviews, EndWithAnotherVersionOfASource)

@@ -426,8 +426,10 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     };
     result.blocking_count = count(ReviewSeverity::BLOCKING);
     result.review_count = count(ReviewSeverity::REVIEW);
-    if (reviewed.last_event)
+    if (reviewed.last_event) {
         result.last_review_event_id = reviewed.last_event->id;
+        result.is_excluded = reviewed.last_event->decision == ReviewDecision::EXCLUDED;
+    }
     result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
     add_limitations(transaction, reviewed);
     reviewed.evidence_status = judge(result.claims, result.piece_findings);
@@ -440,6 +442,7 @@ void decide(Reviewed& reviewed, const ReviewEvent& event)
     reviewed.last_event = event;
     result.last_review_event_id = event.id;
     result.human_approved = event.decision == ReviewDecision::APPROVED;
+    result.is_excluded = event.decision == ReviewDecision::EXCLUDED;
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
     ContentPiece& piece = reviewed.content.piece;
     if (result.human_approved && piece.status != WorkflowStatus::EXPORTED &&

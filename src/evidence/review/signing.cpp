@@ -9,6 +9,7 @@
 #include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/guardian/watches.h"
+#include "evidence/review/all_texts.h"
 #include "evidence/review/reviewing.h"
 #include "evidence/review/signed_decks.h"
 
@@ -22,6 +23,9 @@ namespace
 
 void require_nothing_open(const PieceReview& review)
 {
+    if (review.is_excluded)
+        throw AppError(ErrorCode::REVIEW_REQUIRED, "La pieza está excluida y no se puede aprobar.")
+            .with_recovery("Quien la revise tiene que pedir cambios antes, en Revisión.");
     const auto unconfirmed = std::ranges::count_if(
         review.claims, [](const Claim& claim) { return claim.status != ReviewStatus::VERIFICADO; });
     std::vector<std::string> open;
@@ -57,6 +61,8 @@ void store_event(AppContext& context, Transaction& transaction, const ReviewEven
                  const Reviewed& reviewed)
 {
     store::save(context, transaction, event);
+    if (event.decision == ReviewDecision::APPROVED)
+        keep_signed_sentences(transaction, event, reviewed);
     for (const DeckText& deck : reviewed.decks)
         transaction.insert("evidence_review_decks",
                            SignedDeck{event.id, deck.deck_id, deck.title, deck.revision, deck.content_hash,

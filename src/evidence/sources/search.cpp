@@ -1,6 +1,7 @@
 #include "evidence/sources/search.h"
 
 #include "core/text.h"
+#include "domain/services/outside_questions.h"
 #include "evidence/services/crossref.h"
 #include "evidence/services/openalex.h"
 #include "evidence/services/pubmed.h"
@@ -70,6 +71,7 @@ SourceSearchResult search_sources(Requests& requests, const SourceSearchArgs& ar
                                .max_results = std::clamp(args.max_results.value_or(10), 1U, MOST_RESULTS)};
     if (text::length(search.query) < SHORTEST)
         throw AppError::invalid_input("Escribe al menos 3 caracteres para buscar.");
+    require_question_allowed(requests.context, search.query);
 
     const std::vector<std::string> providers =
         args.providers.value_or(std::vector<std::string>{"pubmed", "crossref", "openalex"});

@@ -5,10 +5,11 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/profiles.h"
+#include "domain/services/outside_questions.h"
 #include "library/areas/headings.h"
 #include "library/matching.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
@@ -187,6 +188,8 @@ AreaView save_area(AppContext& context, const FocusAreaSaveArgs& args)
 {
     const std::string label = checked_label(args.label);
     const std::vector<std::string> uis = checked_uis(args.mesh_uis);
+    // Its searches are sent again and again, and nobody is asked then.
+    require_question_allowed(context, fmt::format("{}\n{}", label, fmt::join(args.keywords, "\n")));
     return context.database.write([&](Transaction& transaction) {
         FocusArea saved;
         bool had_terms = false;

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/services/bibliography.h"
+#include "domain/services/outside_questions.h"
 #include "library/matching.h"
 
 #include <fmt/format.h>
@@ -87,6 +88,7 @@ AreaLookupResult look_up_area(AppContext& context, const AreaLookupArgs& args)
         .label = single_blanks(args.label), .specialty = {}, .message = {}, .retrieved_at = now_rfc3339()};
     if (result.label.empty())
         throw AppError::invalid_input("Escribe el área sobre la que quieres divulgar.");
+    require_question_allowed(context, fmt::format("{}\n{}", result.label, args.search_term.value_or("")));
     result.specialty = match_specialty(result.label);
     result.kind = result.specialty ? FocusAreaKind::SPECIALTY : FocusAreaKind::TOPIC;
     auto wanted = wanted_groups(result, single_blanks(args.search_term.value_or("")));

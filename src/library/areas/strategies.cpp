@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "domain/profiles.h"
 #include "domain/services/bibliography.h"
+#include "domain/services/outside_questions.h"
 #include "domain/strategies.h"
 #include "library/areas/headings.h"
 #include "library/strategy_runs.h"
@@ -229,6 +230,8 @@ void require_valid(const SearchStrategy& strategy)
 
 StrategyView update_strategy(AppContext& context, const StrategyUpdateArgs& args)
 {
+    if (args.query)
+        require_question_allowed(context, *args.query);
     return context.database.write([&](Transaction& transaction) {
         const auto stored = store::get<SearchStrategy>(transaction, args.id);
         SearchStrategy strategy = edited(stored, args.query, args.recency_days);
@@ -264,6 +267,8 @@ StrategyCheckResult check_strategy(AppContext& context, const StrategyCheckArgs&
 {
     const SearchStrategy strategy =
         edited(store::get<SearchStrategy>(context, args.id), args.query, args.recency_days);
+    if (args.query)
+        require_question_allowed(context, *args.query);
     StrategyCheckResult result = {.total = {},
                                   .sent = resolve_query(strategy, today(context)),
                                   .translation = {},

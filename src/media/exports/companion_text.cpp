@@ -1,8 +1,11 @@
 #include "media/exports/companion_text.h"
 
+#include "core/store/store.h"
 #include "core/text.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/side_texts.h"
+#include "media/edls/storage.h"
+#include "media/exports/clearance.h"
 #include "media/formats.h"
 
 #include <fmt/format.h>
@@ -95,6 +98,19 @@ std::string companion_text(const EditDecisionList& edl, const ExportSettings& se
     if (references && !references->limitations.empty())
         text += "\n" + heading("Limitaciones de la comprobación") + list_of(references->limitations);
     return text + "\nGenerado por Vellamor. Este texto no se publica automáticamente.\n";
+}
+
+std::optional<std::string> companion_text(AppContext& context, const std::string& piece_id)
+{
+    const auto piece = store::get<ContentPiece>(context, piece_id);
+    const auto edl = list_of_piece(context, piece_id);
+    if (!edl)
+        return std::nullopt;
+    std::optional<CompanionReferences> references;
+    if (const auto hooks = context.services.find<EvidenceExportHooks>())
+        references = hooks->companion_references(piece.id).references;
+    return companion_text(*edl, {.aspect = edl->aspect, .width = edl->width, .height = edl->height},
+                          export_clearance(context, piece, *edl), references, false);
 }
 
 }

@@ -11,5 +11,7 @@ namespace vellamor::media
 std::string companion_text(const EditDecisionList& edl, const ExportSettings& settings,
                            const ExportClearance& clearance,
                            const std::optional<CompanionReferences>& references, bool is_draft);
+// As it would leave now. Nothing for a piece without an edit.
+std::optional<std::string> companion_text(AppContext& context, const std::string& piece_id);
 
 }

@@ -8,8 +8,8 @@
 #include "media/exports/batches.h"
 #include "media/exports/capabilities.h"
 #include "media/exports/clearance.h"
+#include "media/exports/companion_text.h"
 #include "media/exports/export_run.h"
-#include "media/exports/leaving_text.h"
 #include "media/exports/shown_data.h"
 
 #include <future>
@@ -43,8 +43,8 @@ void register_export_methods(AppContext& context, Router& router)
 
     router.add("media.capabilities", [](AppContext&) { return export_capabilities(); });
     router.add("media.export_clearance", clearance_of_piece);
-    router.add("media.leaving_text", [](AppContext& context, const PieceArg& args) {
-        return leaving_text(context, args.piece_id);
+    router.add("media.companion_text", [](AppContext& context, const PieceArg& args) {
+        return companion_text(context, args.piece_id);
     });
     router.add("media.export", request_export);
     router.add("media.export_batch", request_batch);

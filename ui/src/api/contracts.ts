@@ -159,6 +159,12 @@ export type AreasState = {
     offline_mode: boolean;
 };
 
+export type AskedPiece = {
+    revision: number;
+    version: number;
+    visual: VisualIdentityInput;
+};
+
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
 
 export type Asset = {
@@ -423,6 +429,7 @@ export type BatchRejection = {
     edl_id: string;
     title: string;
     reason: string;
+    remedy?: Remedy | null;
 };
 
 export type BatchRequest = {
@@ -2006,6 +2013,7 @@ export type ExportRequest = {
     batch_id?: string | null;
     output_dir?: string | null;
     ordinal?: number | null;
+    piece?: AskedPiece | null;
 };
 
 export type ExportResult = {
@@ -2135,6 +2143,11 @@ export type FigureElementInput = {
 
 export type FigureFit = "CONTAIN" | "COVER";
 
+export type FilmForm = {
+    colors: string;
+    sound: number;
+};
+
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
@@ -2163,6 +2176,12 @@ export type FindingsArgs = {
     subject_type?: string | null;
     subject_id?: string | null;
     only_pending?: boolean;
+};
+
+export type FindingsResolveArgs = {
+    ids: string[];
+    resolution: FindingResolution;
+    note?: string | null;
 };
 
 export type FocusArea = {
@@ -2748,6 +2767,16 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
+export type LeavingLine = {
+    part: LeavingPart;
+    sentences: MarkedSentence[];
+    id: string;
+    deck_id: string | null;
+    slide_number: number;
+    at_ns: number;
+    recorded: TimeRange | null;
+};
+
 export type LeavingPart = "TITLE" | "REFERENCE" | "INTEREST" | "SPEECH" | "SUBTITLE" | "CARD" | "CITATION" | "PASSAGE" | "SLIDE" | "LABEL" | "DESCRIPTION" | "NOTES" | "NAME" | "QUOTE" | "REASON";
 
 export type LengthGoal = "SHORT" | "LONG";
@@ -2926,6 +2955,11 @@ export type ManualSourceArgs = {
     evidence_type?: EvidenceType | null;
 };
 
+export type MarkedSentence = {
+    text: string;
+    is_new: boolean;
+};
+
 export type MarkerArgs = {
     session_id: string;
     kind: MarkerKind;
@@ -2951,6 +2985,7 @@ export type MaskItem = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
+    more_finding_ids?: string[] | null;
 };
 
 export type MaskItemInput = {
@@ -2962,6 +2997,7 @@ export type MaskItemInput = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
+    more_finding_ids?: string[] | null;
 };
 
 export type MaskProposal = {
@@ -3337,13 +3373,6 @@ export type PieceFindingResolveArgs = {
 
 export type PieceKind = "SHORT_VIDEO_VERTICAL" | "LONG_VIDEO_HORIZONTAL" | "SCREEN_TUTORIAL" | "POST_LINKEDIN" | "POST_INSTAGRAM" | "POST_X" | "POST_FACEBOOK" | "THREAD" | "NEWSLETTER" | "CAROUSEL" | "SLIDE_DECK" | "RESEARCH_SUMMARY" | "VIDEO_CAPTION" | "SCRIPT";
 
-export type PieceLine = {
-    part: PieceTextPart;
-    at_ns: number;
-    text: string;
-    recorded: TimeRange | null;
-};
-
 export type PieceName = {
     id: string;
     title: string;
@@ -3370,6 +3399,7 @@ export type PieceReview = {
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
+    is_excluded: boolean;
     last_review_event_id: string | null;
     limitations: string[];
     generated_at: string;
@@ -3382,14 +3412,6 @@ export type PieceReviewInfo = {
     human_approved: boolean;
     draft_reasons: string[];
 };
-
-export type PieceText = {
-    title: string;
-    lines: PieceLine[];
-    companion: string;
-};
-
-export type PieceTextPart = "SPEECH" | "SUBTITLE" | "TITLE" | "CITATION";
 
 export type PieceUpdateArgs = {
     id: string;
@@ -5401,6 +5423,7 @@ export type Track = {
     frames_captured: number;
     frames_dropped: number;
     synthetic: boolean;
+    film?: FilmForm | null;
 };
 
 export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
@@ -5705,6 +5728,11 @@ export type WaveformRef = {
     bucket_ms: number;
 };
 
+export type WholeText = {
+    lines: LeavingLine[];
+    gone: string[];
+};
+
 export type Word = {
     text: string;
     start_ns: number;
@@ -5974,6 +6002,7 @@ export type Methods = {
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
+    "evidence.whole_text": { args: PieceArg; result: WholeText };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -6067,8 +6096,10 @@ export type Methods = {
     "media.capabilities": { args: Record<string, never>; result: Capability[] };
     "media.clean_proxies": { args: SessionArg; result: FreedSpace };
     "media.clicks": { args: SessionArg; result: ClickEvent[] };
+    "media.companion_text": { args: PieceArg; result: string | null };
     "media.derivatives": { args: SessionArg; result: Derivatives | null };
     "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
+    "media.edl_add_card": { args: IdArg; result: EditDecisionList };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
     "media.edl_catch_up": { args: CatchUpArgs; result: EditDecisionList };
@@ -6083,7 +6114,6 @@ export type Methods = {
     "media.export_batch": { args: BatchRequest; result: ExportBatchResult };
     "media.export_clearance": { args: PieceArg; result: ExportClearance };
     "media.ingest": { args: SessionArg; result: Job };
-    "media.leaving_text": { args: PieceArg; result: PieceText | null };
     "media.pieces_behind": { args: PiecesBehindArgs; result: PieceBehind[] };
     "media.pipeline_cancel": { args: SessionArg; result: PipelineStatus };
     "media.pipeline_start": { args: SessionArg; result: Job };
@@ -6102,8 +6132,10 @@ export type Methods = {
     "privacy.export_review": { args: PieceArg; result: ExportPrivacyReview };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
+    "privacy.findings_resolve": { args: FindingsResolveArgs; result: PrivacyFinding[] };
     "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
     "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
+    "privacy.question_allow": { args: IdArg; result: null };
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };

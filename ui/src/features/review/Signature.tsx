@@ -1,3 +1,4 @@
+import { Link } from "react-router";
 import type { PieceReview, ReviewDecision } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { insteadOf } from "../../hooks/merge";
@@ -6,13 +7,15 @@ import { useAction } from "../../hooks/useAction";
 import { useDraft } from "../../hooks/useDraft";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
+import { addresses } from "../../labels/addresses";
 import { useReviewer } from "./useReviewer";
 import "./signature.css";
 
 const SHORTEST_NOTE = 8;
 
 // Nothing stands in the way of the piece, and a person has confirmed each of its claims.
-const isApprovable = ({ blocking_count: blocking, review_count: open, claims }: PieceReview) =>
+const isApprovable = (review: PieceReview) => !review.is_excluded && isSettled(review);
+const isSettled = ({ blocking_count: blocking, review_count: open, claims }: PieceReview) =>
     blocking === 0 && open === 0 && claims.every(({ status }) => status === "VERIFICADO");
 
 type Props = {
@@ -66,7 +69,14 @@ export function Signature({ review, isReading, approvesOnly, onSigned }: Props) 
                     onChange={({ target }) => setNote(target.value)}
                 />
             </div>
-            {!isApprovable(review) && (
+            {review.is_excluded && (
+                <p>
+                    La pieza está excluida: nadie la puede aprobar hasta que en{" "}
+                    {approvesOnly ? <Link to={addresses.pieceReview(piece)}>Revisión</Link> : "esta revisión"}{" "}
+                    se pidan cambios.
+                </p>
+            )}
+            {!isSettled(review) && (
                 <p>
                     Para aprobar: sin hallazgos bloqueantes ni por revisar y con todas las afirmaciones
                     confirmadas.

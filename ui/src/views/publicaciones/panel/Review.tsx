@@ -5,14 +5,17 @@ import { rpc } from "../../../api/rpc";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { useFindings } from "../../../features/privacy/findings";
+import { LastDecision } from "../../../features/review/LastDecision";
 import { PieceFindings } from "../../../features/review/PieceFindings";
 import { Signature } from "../../../features/review/Signature";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { usePieceReview } from "../../../features/review/usePieceReview";
+import { WholeText } from "../../../features/review/WholeText";
 import { notify } from "../../../hooks/notify";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
@@ -90,7 +93,11 @@ function Signing({ id, isSaved, onSigned }: SigningProps) {
             <Loaded from={review} label="Revisando la pieza…">
                 {(known) => (
                     <>
+                        <LastDecision event={known.last_review_event_id} />
                         <PieceFindings review={known} />
+                        <Disclosure summary="Todo el texto que sale">
+                            <WholeText piece={id} isFilm={false} />
+                        </Disclosure>
                         <Signature
                             review={known}
                             isReading={review.isFetching || !isSaved}

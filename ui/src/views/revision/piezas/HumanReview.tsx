@@ -1,31 +1,14 @@
 import { useRef } from "react";
-import type { PieceReview, ReviewDecision, ReviewEvent } from "../../../api/contracts";
+import type { PieceReview, ReviewDecision } from "../../../api/contracts";
 import { forgetEndReason } from "../../../features/review/endedApprovals";
+import { LastDecision } from "../../../features/review/LastDecision";
 import { Signature } from "../../../features/review/Signature";
 import { notify } from "../../../hooks/notify";
-import { useMethod } from "../../../hooks/useMethod";
-import { formatDate } from "../../../kit/format";
 import { Panel } from "../../../kit/Page";
-import { reviewDecisions } from "../../../labels/review";
-
-function LastDecision({ event }: { event: ReviewEvent }) {
-    const { decision, reviewer_name: name, signed_at: at, note } = event;
-    return (
-        <div>
-            <p>
-                <strong>Última decisión:</strong> {reviewDecisions[decision]}, por {name}, el{" "}
-                {formatDate(at, { time: true })}.
-            </p>
-            {note && <blockquote className="pieza-note">{note}</blockquote>}
-        </div>
-    );
-}
 
 type Props = { review: PieceReview; isReading: boolean };
 
 export function HumanReview({ review, isReading }: Props) {
-    const { last_review_event_id: id } = review;
-    const last = useMethod("store.review_event", id ? { id } : null, { changes: ["review_event"] });
     const panel = useRef<HTMLDivElement>(null);
     function tell(decision: ReviewDecision) {
         // The note is gone, and with it the button that was pressed.
@@ -40,7 +23,7 @@ export function HumanReview({ review, isReading }: Props) {
                 description="Tu firma queda guardada en este equipo junto con la versión de cada fuente y la huella del contenido. Si después cambia el guion, el montaje o una fuente, habrá que revisar de nuevo. Vellamor no sustituye la revisión por pares, la evaluación clínica ni la revisión legal."
             >
                 <div className="vm-stack">
-                    {last.data && <LastDecision event={last.data} />}
+                    <LastDecision event={review.last_review_event_id} />
                     <Signature review={review} isReading={isReading} onSigned={tell} />
                 </div>
             </Panel>

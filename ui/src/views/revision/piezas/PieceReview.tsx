@@ -3,6 +3,8 @@ import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { useEndReason } from "../../../features/review/endedApprovals";
 import { PieceFindings } from "../../../features/review/PieceFindings";
 import { usePieceReview } from "../../../features/review/usePieceReview";
+import { useFilmMoments } from "../../../features/review/useWholeText";
+import { WholeText } from "../../../features/review/WholeText";
 import { useCommands } from "../../../hooks/commands";
 import { useMethod } from "../../../hooks/useMethod";
 import { formatDatesIn } from "../../../kit/format";
@@ -15,10 +17,8 @@ import { Decks } from "./Decks";
 import { Dossier } from "./Dossier";
 import { Gone } from "./Gone";
 import { HumanReview } from "./HumanReview";
-import { LeavingText } from "./LeavingText";
 import { PersonalData } from "./PersonalData";
 import { Summary } from "./Summary";
-import { useFilmMoments } from "./useLeavingText";
 import { useOpenClaim } from "./useOpenClaim";
 import { useWay } from "./useWay";
 
@@ -76,7 +76,9 @@ export function PieceReview({ id }: { id: string }) {
                         {piece.data && (
                             <PersonalData piece={piece.data} review={known} decks={decks.data ?? []} />
                         )}
-                        {piece.data?.edl_id && <LeavingText piece={id} />}
+                        <Panel title="Todo el texto que sale">
+                            <WholeText piece={id} isFilm={Boolean(piece.data?.edl_id)} />
+                        </Panel>
                         <Panel title="Afirmaciones y evidencia">
                             <ClaimsPanel
                                 scope={{ piece_id: id }}
