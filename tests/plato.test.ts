@@ -147,7 +147,6 @@ test("the script that somebody wants to record gives the take its name, whatever
     for (const title of titles) {
         const { id } = storeScript(backend.dataDir, title, [["Cada paso cuenta. "]]);
         await page.goto(new URL(`/plato?guion=${id}`, backend.url).href);
-        if (title === titles[0]) await prepare();
         await expect.poll(async () => (await status())?.title, { timeout: 20_000 }).toBe(title);
         await page.getByRole("region", { name: "Teleprompter" }).getByText("Cada paso").waitFor();
     }
