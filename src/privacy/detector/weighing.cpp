@@ -84,6 +84,33 @@ bool follows_institution(std::string_view text, const Span& find)
     return institution.occurs_in(before(text, find.start, 160));
 }
 
+// "Pepa, un personaje inventado", "paciente ficticio: Manuel García". Of whom that is said once is nobody.
+class Invented
+{
+public:
+    explicit Invented(std::string_view text) : text(text), places(invented().find_all(text)) {}
+
+    bool is(const Span& name) const
+    {
+        constexpr std::size_t NEAR = 80;
+        return std::ranges::any_of(places, [&](const Match& place) {
+            const Span between{std::min(place[0].end, name.end), std::max(place[0].start, name.start)};
+            return between.start <= between.end && between.size() < NEAR &&
+                   between.of(text).find_first_of(".\n") == std::string_view::npos;
+        });
+    }
+
+private:
+    static const Pattern& invented()
+    {
+        static const Pattern word(R"( (?i) \b (?: inventad | fictici | imaginari ) [oa] s? \b )");
+        return word;
+    }
+
+    const std::string_view text;
+    const std::vector<Match> places;
+};
+
 class Weighing
 {
 public:
@@ -222,31 +249,38 @@ private:
         struct Said {
             double odds = 0;
             std::size_t times = 0;
+            bool is_invented = false;
         };
 
         std::unordered_map<std::string, Said> said;
         const auto odds = judge(clues, names);
+        const Invented invented(text);
         for (std::size_t name = 0; name < names.size(); ++name) {
             const Span& span = names[name].span;
             const double here =
                 odds[name] + odds_of_name(span) +
                 std::max(odds_of_passage(span.start) + odds_of_sentence(span.start) / 2, LEAST_OF_PASSAGE);
+            const bool is_invented = invented.is(span);
             for_words_of(span, [&](const NameWord& word) {
                 Said& known = said[plain_latin(word.span.of(text))];
                 known.odds += here;
                 ++known.times;
+                known.is_invented |= is_invented;
             });
         }
         std::vector<double> together;
         for (const Asked& name : names) {
             Said most;
+            bool is_invented = false;
             for_words_of(name.span, [&](const NameWord& word) {
                 const Said& known = said[plain_latin(word.span.of(text))];
+                is_invented |= known.is_invented;
                 if (known.times > most.times)
                     most = known;
             });
             // What is said again and again is no new proof each time.
-            together.push_back(most.odds / std::sqrt(std::max<double>(most.times, 1)));
+            together.push_back(is_invented ? PATIENT
+                                           : most.odds / std::sqrt(std::max<double>(most.times, 1)));
         }
         return together;
     }
