@@ -80,8 +80,8 @@ const Rule* labelled(std::string_view text, const Span& said, std::size_t digits
 // As they are dictated: "seis cinco cuatro, veintiuno, cero nueve, ochenta y siete"
 void find_dictated(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern("(?i) \\b " + NUMBER + R"( (?: [\h,…–-]{1,4} (?: y \h )? )" + NUMBER +
-                                 R"( \b ){3,10}+ )");
+    static const Pattern pattern("(?i) \\b (?= [cdnoqstuv] ) " + NUMBER +
+                                 R"( (?: [\h,…–-]{1,4} (?: y \h )? )" + NUMBER + R"( \b ){3,10}+ )");
     static const Pattern letter(
         R"( (?i) ^ [\h,]{1,3} (?: letra \h )? (?: [a-z] | be | ce | de | efe | ge | hache
         | jota | ka | ele | eme | ene | pe | cu | erre | ese | te | uve | equis | zeta ) \b )");

@@ -116,7 +116,7 @@ class Weighing
 public:
     Weighing(const NameReader& reader, Matches& found)
         : text(reader.text), words(reader.words), found(found), clues(text, found),
-          passages(asked_passages(text)), passage_odds(judge(clues, passages)),
+          passages(asked_passages(text)), passage_odds(passages.size()), sentence_odds(passages.size()),
           name_odds(judge(clues, asked_names(words)))
     {
         remember_places();
@@ -305,20 +305,34 @@ private:
             name.rule = &rules::NAME_CALLED;
     }
 
+    std::size_t passage_at(std::size_t place) const
+    {
+        return std::ranges::upper_bound(passages, place, {}, &Asked::sentence) - passages.begin() - 1;
+    }
+
+    // Most passages name nobody and are never asked for.
+    double judged(std::optional<double>& odds, const Asked& asked) const
+    {
+        if (!odds)
+            odds = judge(clues, {asked}).front();
+        return *odds;
+    }
+
     // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
     double odds_of_passage(std::size_t place) const
     {
-        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
-        return passage_odds[next - passages.begin() - 1];
+        const std::size_t passage = passage_at(place);
+        return judged(passage_odds[passage], passages[passage]);
     }
 
     // The same, of nothing but its own sentence.
     double odds_of_sentence(std::size_t place) const
     {
-        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
-        Asked sentence = *std::prev(next);
-        sentence.span = {sentence.sentence, next == passages.end() ? text.size() : next->sentence};
-        return judge(clues, {sentence}).front();
+        const std::size_t passage = passage_at(place);
+        Asked sentence = passages[passage];
+        sentence.span = {sentence.sentence,
+                         passage + 1 < passages.size() ? passages[passage + 1].sentence : text.size()};
+        return judged(sentence_odds[passage], sentence);
     }
 
     bool joins(std::size_t word) const
@@ -332,8 +346,9 @@ private:
         const auto& [span, shape, link, known] = words[word];
         const double most =
             known.is_ordinary && !known.is_sure_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
-        return name_odds[word] + std::min(odds_of_passage(span.start), most) > least && !known.is_no_name &&
-               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
+        return name_odds[word] + most > least && !known.is_no_name &&
+               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS) &&
+               name_odds[word] + std::min(odds_of_passage(span.start), most) > least;
     }
 
     bool is_of_office(const DetectorMatch& match) const
@@ -398,7 +413,8 @@ private:
     Matches& found;
     const Clues clues;
     const std::vector<Asked> passages;
-    const std::vector<double> passage_odds;
+    mutable std::vector<std::optional<double>> passage_odds;
+    mutable std::vector<std::optional<double>> sentence_odds;
     const std::vector<double> name_odds;
     // For each byte the number of the find that it belongs to, from 1.
     std::vector<std::uint32_t> find_at;
