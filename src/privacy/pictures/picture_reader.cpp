@@ -12,6 +12,38 @@ namespace
 
 constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{250};
 
+bool is_name(const DetectorMatch& match)
+{
+    return match.rule->category == PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW;
+}
+
+bool is_number(const DetectorMatch& match)
+{
+    switch (match.rule->category) {
+    case PrivacyCategory::NIF_NIE:
+    case PrivacyCategory::PHONE:
+    case PrivacyCategory::MEDICAL_RECORD_NUMBER:
+    case PrivacyCategory::HOSPITAL_ID:
+    case PrivacyCategory::HEALTH_CARD_NUMBER:
+    case PrivacyCategory::OTHER:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// A name rarely stands alone on a label, a wristband or a report.
+bool lacks_number(const std::vector<DetectorMatch>& found)
+{
+    constexpr std::size_t BESIDE = 120;
+    return std::ranges::any_of(found, [&](const DetectorMatch& name) {
+        return is_name(name) && std::ranges::none_of(found, [&](const DetectorMatch& number) {
+                   return is_number(number) && number.span.start < name.span.end + BESIDE &&
+                          name.span.start < number.span.end + BESIDE;
+               });
+    });
+}
+
 }
 
 PictureReader::PictureReader(AppContext& context, std::shared_ptr<const Scanner> scanner)
