@@ -371,7 +371,7 @@ private:
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::BIRTH_DATE)
             return ANYBODYS_BIRTH;
-        if (match.rule == &rules::EMAIL || (match.rule == &rules::ADDRESS_ES && is_home(text, match.span)))
+        if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return LABELLED;
         if (match.rule == &rules::PHONE_ES_LABELLED)
             return !is_mobile(match) && follows_institution(text, match.span) ? SURE_FIND : LABELLED;
