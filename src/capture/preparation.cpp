@@ -197,7 +197,8 @@ void Preparation::add_track(const TrackRequest& request)
                            .input = input.arguments,
                            .fps = fps,
                            .source = input.source,
-                           .learns_delay = input.learns_delay});
+                           .learns_delay = input.learns_delay,
+                           .label = track.device_label});
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
