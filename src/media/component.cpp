@@ -12,7 +12,7 @@ namespace vellamor::media
 void register_component(AppContext& context, Router& router)
 {
     register_session_methods(context, router);
-    register_edl_methods(router);
+    register_edl_methods(context, router);
     register_assistant_methods(context, router);
     register_render_methods(context, router);
     register_export_methods(context, router);

@@ -86,48 +86,62 @@ void dismiss_elsewhere(AppContext& context, Transaction& transaction, const std:
     }
 }
 
+PrivacyFinding resolve(AppContext& context, Transaction& transaction, ResolutionMemory& memory,
+                       const FindingResolveArgs& args)
+{
+    auto finding = store::get<PrivacyFinding>(transaction, args.id);
+    const auto note = cleaned(args.note);
+    require_allowed(finding, args.resolution, note.has_value());
+    const ScanSubject subject{finding.subject_type, finding.subject_id};
+    const std::string now = now_rfc3339();
+    finding.resolution = args.resolution;
+    finding.resolved_at = args.resolution == FindingResolution::PENDING ? std::nullopt : std::optional(now);
+    finding.resolution_note = note;
+
+    const auto fingerprint =
+        transaction
+            .query_first<std::string>("SELECT fingerprint FROM privacy_finding_meta WHERE finding_id = ?",
+                                      finding.id)
+            .value_or("");
+    if (!fingerprint.empty()) {
+        // Before the changes are told, since who hears of them may scan again.
+        transaction.after_commit([&context, &memory, subject, fingerprint] {
+            follow(context.database, memory, subject, fingerprint);
+        });
+        transaction.execute("DELETE FROM privacy_memory WHERE fingerprint = ? AND scope IN (?, ?)",
+                            fingerprint, EVERYWHERE, subject.type + ":" + subject.id);
+        if (const std::string scope = scope_of(finding, args.resolution); !scope.empty())
+            transaction.insert("privacy_memory", DecisionRow{fingerprint, scope, args.resolution, note, now});
+    }
+    store::save(context, transaction, finding);
+    if (args.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE && !fingerprint.empty())
+        dismiss_elsewhere(context, transaction, fingerprint);
+    audit::record(transaction, {.kind = AuditKind::USER_APPROVED,
+                                .subject = subject.type + ":" + subject.id,
+                                .detail = {{"action", "privacy_finding_resolved"},
+                                           {"finding_id", finding.id},
+                                           {"resolution", to_text(finding.resolution)},
+                                           {"category", to_text(finding.category)},
+                                           {"severity", to_text(finding.severity)}}});
+    return finding;
+}
+
 }
 
 PrivacyFinding resolve_finding(AppContext& context, ResolutionMemory& memory, const FindingResolveArgs& args)
 {
-    return context.database.write([&](Transaction& transaction) {
-        auto finding = store::get<PrivacyFinding>(transaction, args.id);
-        const auto note = cleaned(args.note);
-        require_allowed(finding, args.resolution, note.has_value());
-        const ScanSubject subject{finding.subject_type, finding.subject_id};
-        const std::string now = now_rfc3339();
-        finding.resolution = args.resolution;
-        finding.resolved_at =
-            args.resolution == FindingResolution::PENDING ? std::nullopt : std::optional(now);
-        finding.resolution_note = note;
+    return context.database.write(
+        [&](Transaction& transaction) { return resolve(context, transaction, memory, args); });
+}
 
-        const auto fingerprint =
-            transaction
-                .query_first<std::string>("SELECT fingerprint FROM privacy_finding_meta WHERE finding_id = ?",
-                                          finding.id)
-                .value_or("");
-        if (!fingerprint.empty()) {
-            // Before the changes are told, since who hears of them may scan again.
-            transaction.after_commit([&context, &memory, subject, fingerprint] {
-                follow(context.database, memory, subject, fingerprint);
-            });
-            transaction.execute("DELETE FROM privacy_memory WHERE fingerprint = ? AND scope IN (?, ?)",
-                                fingerprint, EVERYWHERE, subject.type + ":" + subject.id);
-            if (const std::string scope = scope_of(finding, args.resolution); !scope.empty())
-                transaction.insert("privacy_memory",
-                                   DecisionRow{fingerprint, scope, args.resolution, note, now});
-        }
-        store::save(context, transaction, finding);
-        if (args.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE && !fingerprint.empty())
-            dismiss_elsewhere(context, transaction, fingerprint);
-        audit::record(transaction, {.kind = AuditKind::USER_APPROVED,
-                                    .subject = subject.type + ":" + subject.id,
-                                    .detail = {{"action", "privacy_finding_resolved"},
-                                               {"finding_id", finding.id},
-                                               {"resolution", to_text(finding.resolution)},
-                                               {"category", to_text(finding.category)},
-                                               {"severity", to_text(finding.severity)}}});
-        return finding;
+std::vector<PrivacyFinding> resolve_findings(AppContext& context, ResolutionMemory& memory,
+                                             const FindingsResolveArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        std::vector<PrivacyFinding> findings;
+        for (const std::string& id : args.ids)
+            findings.push_back(resolve(context, transaction, memory, {id, args.resolution, args.note}));
+        return findings;
     });
 }
 

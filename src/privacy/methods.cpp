@@ -36,6 +36,9 @@ void register_methods(AppContext& context, Router& router, const std::shared_ptr
     router.add("privacy.finding_resolve", [memory](AppContext& context, const FindingResolveArgs& args) {
         return resolve_finding(context, *memory, args);
     });
+    router.add("privacy.findings_resolve", [memory](AppContext& context, const FindingsResolveArgs& args) {
+        return resolve_findings(context, *memory, args);
+    });
     router.add("privacy.export_review", [](AppContext& context, const PieceArg& args) {
         return export_review(context, args.piece_id);
     });

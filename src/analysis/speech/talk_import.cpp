@@ -8,6 +8,7 @@
 #include "core/unfinished_folder.h"
 #include "core/version.h"
 #include "domain/projects.h"
+#include "domain/sessions/film_form.h"
 #include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
 
@@ -96,9 +97,66 @@ std::filesystem::path new_session_folder(const Project& project, const std::stri
     return folder;
 }
 
-Track to_track(const ProbedFile& probed, const std::string& file_name)
+std::vector<const ProbedStream*> sounds_of(const ProbedFile& probed)
 {
-    const ProbedStream& sound = *probed.stream("audio");
+    std::vector<const ProbedStream*> sounds;
+    for (const ProbedStream& stream : probed.streams)
+        if (stream.codec_type == "audio")
+            sounds.push_back(&stream);
+    return sounds;
+}
+
+bool is_heard(const std::filesystem::path& file, std::size_t sound, const std::stop_token& stop)
+{
+    constexpr double LEAST_DB = -50;
+    std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats"};
+    std::ranges::move(file_input_args(file), std::back_inserter(arguments));
+    std::ranges::move(std::initializer_list<std::string>{"-map", fmt::format("0:a:{}", sound), "-af",
+                                                         "volumedetect", "-f", "null", "-"},
+                      std::back_inserter(arguments));
+    const ToolOutput run = run_tool({.program = ffmpeg_path(), .arguments = arguments}, {.stop = stop});
+    constexpr std::string_view LOUDEST = "max_volume: ";
+    const std::size_t found = run.errors.find(LOUDEST);
+    if (found == run.errors.npos)
+        return false;
+    const std::string_view told = std::string_view(run.errors).substr(found + LOUDEST.size());
+    return text::to_number<double>(told.substr(0, told.find(' '))).value_or(LEAST_DB) > LEAST_DB;
+}
+
+// Of several the first that isn't silent.
+std::size_t heard_sound(const std::filesystem::path& file, std::size_t count, const std::stop_token& stop)
+{
+    for (std::size_t sound = 0; count > 1 && sound < count; ++sound)
+        if (is_heard(file, sound, stop))
+            return sound;
+    return 0;
+}
+
+// "2 («Traducción»)"
+std::string name_of_sound(const ProbedStream& sound, std::size_t number)
+{
+    const std::string_view title = text::trim(sound.tags.title);
+    return title.empty() ? fmt::format("{}", number + 1) : fmt::format("{} («{}»)", number + 1, title);
+}
+
+CaptureIncident told_sounds(const std::vector<const ProbedStream*>& sounds, const Track& track)
+{
+    std::vector<std::string> others;
+    for (std::size_t number = 0; number < sounds.size(); ++number)
+        if (number != track.film->sound)
+            others.push_back(name_of_sound(*sounds[number], number));
+    return {.wallclock = now_rfc3339(),
+            .kind = IncidentKind::OTHER,
+            .track_id = track.id,
+            .message = fmt::format("El archivo trae {} pistas de sonido.", sounds.size()),
+            .outcome = fmt::format("Se usa la {}, la primera que se oye. Sin usar: {}.",
+                                   name_of_sound(*sounds[track.film->sound], track.film->sound),
+                                   fmt::join(others, ", "))};
+}
+
+Track to_track(const ProbedFile& probed, const std::string& file_name, std::size_t heard)
+{
+    const ProbedStream& sound = *sounds_of(probed)[heard];
     const ProbedStream* const picture = probed.stream("video");
     Track track = {.id = new_id(),
                    .kind = picture ? TrackKind::CAMERA : TrackKind::MICROPHONE,
@@ -110,14 +168,13 @@ Track to_track(const ProbedFile& probed, const std::string& file_name)
                    .container = probed.format.format_name,
                    .sample_rate = text::to_number<std::uint32_t>(sound.sample_rate),
                    .clock_source = "file",
-                   .health = TrackHealth::STOPPED};
+                   .health = TrackHealth::STOPPED,
+                   .film = FilmForm{.sound = static_cast<std::uint32_t>(heard)}};
+    sessions::take_form(track, probed);
     if (sound.channels && *sound.channels >= 0)
         track.channels = static_cast<std::uint8_t>(std::min<std::int64_t>(*sound.channels, 255));
-    if (picture) {
-        track.width = picture->width;
-        track.height = picture->height;
+    if (picture)
         track.fps = picture->fps();
-    }
     return track;
 }
 
@@ -131,6 +188,8 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
     const FileHandle source = context.folders.open(source_path, O_RDONLY);
     const ProbedFile probed = probe_talk(source_path);
     const std::int64_t length = duration_ns(probed, source_path, stop);
+    const auto sounds = sounds_of(probed);
+    const std::size_t heard = heard_sound(source_path, sounds.size(), stop);
     const Project project =
         args.project_id ? projects::get(context, *args.project_id) : projects::default_project(context);
 
@@ -145,11 +204,13 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
                                 .started_at = now,
                                 .ended_at = now,
                                 .duration_ns = length,
-                                .tracks = {to_track(probed, file_name)},
+                                .tracks = {to_track(probed, file_name, heard)},
                                 .app_version = std::string(APP_VERSION),
                                 .platform = "import"};
     Track& track = session.tracks.front();
     track.session_id = session.id;
+    if (sounds.size() > 1)
+        session.incidents = {told_sounds(sounds, track)};
 
     UnfinishedFolder folder(context, new_session_folder(project, session.title, session.id));
     session.root_dir = folder.path.string();

@@ -10,6 +10,17 @@ struct ProbedStream {
         std::int64_t attached_pic = 0;
     };
 
+    struct SideData {
+        // In degrees: how a telephone was held.
+        double rotation = 0;
+    };
+
+    struct Tags {
+        std::string title;
+        std::string language;
+        std::string handler_name;
+    };
+
     std::string codec_type;
     std::string codec_name = "desconocido";
     std::string pix_fmt;
@@ -21,13 +32,23 @@ struct ProbedStream {
     std::optional<std::int64_t> channels;
     std::string duration;
     Disposition disposition;
+    // "4:3" where pixels are wider than high.
+    std::string sample_aspect_ratio;
+    std::string color_transfer;
+    std::vector<SideData> side_data_list;
+    Tags tags;
 
     std::optional<double> fps() const;
+    // How wide and high the picture is when it stands upright and its pixels are square.
+    std::pair<std::uint32_t, std::uint32_t> shown_size() const;
 };
 RECORD(ProbedStream::Disposition, DEFAULTED(attached_pic))
+RECORD(ProbedStream::SideData, DEFAULTED(rotation))
+RECORD(ProbedStream::Tags, DEFAULTED(title), DEFAULTED(language), DEFAULTED(handler_name))
 RECORD(ProbedStream, DEFAULTED(codec_type), DEFAULTED(codec_name), DEFAULTED(pix_fmt), width, height,
        DEFAULTED(avg_frame_rate), DEFAULTED(r_frame_rate), DEFAULTED(sample_rate), channels,
-       DEFAULTED(duration), DEFAULTED(disposition))
+       DEFAULTED(duration), DEFAULTED(disposition), DEFAULTED(sample_aspect_ratio), DEFAULTED(color_transfer),
+       DEFAULTED(side_data_list), DEFAULTED(tags))
 
 struct ProbedFormat {
     std::string format_name;

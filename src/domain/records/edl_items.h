@@ -70,8 +70,11 @@ struct MaskItem {
     double strength = 0;
     bool needs_manual_review = true;
     std::optional<std::string> privacy_finding_id;
+    // Where it hides several that stand together.
+    std::optional<std::vector<std::string>> more_finding_ids;
 };
-RECORD(MaskItem, effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id)
+RECORD(MaskItem, effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id,
+       LEFT_OUT(more_finding_ids))
 
 struct ZoomItem {
     std::vector<Keyframe> scale;

@@ -33,7 +33,17 @@ struct Segment {
 };
 RECORD(Segment, index, file, start_ns, end_ns, size_bytes, sha256, DEFAULTED(recovered))
 
-// Its files lie in the folder dir of the session's folder.
+// How an imported film keeps what it shows and says.
+struct FilmForm {
+    // As ffprobe names them: "bt709", "arib-std-b67". Empty where it doesn't tell.
+    std::string colors;
+    // Which of its sounds is heard, counted from 0.
+    std::uint32_t sound = 0;
+};
+RECORD(FilmForm, colors, sound)
+
+// Its files lie in the folder dir of the session's folder. The size is that of the picture as it is shown,
+// however the file keeps it.
 struct Track {
     std::string id;
     std::string session_id;
@@ -56,10 +66,12 @@ struct Track {
     std::int64_t frames_captured = 0;
     std::int64_t frames_dropped = 0;
     bool synthetic = false;
+    // Nothing for what was recorded here, or imported before anybody looked at it.
+    std::optional<FilmForm> film;
 };
 RECORD(Track, id, session_id, kind, backend, device_id, device_label, dir, codec, container, width, height,
        fps, sample_rate, channels, offset_ns, clock_source, health, segments, frames_captured, frames_dropped,
-       DEFAULTED(synthetic))
+       DEFAULTED(synthetic), LEFT_OUT(film))
 
 struct SessionMarker {
     std::string id;

@@ -48,6 +48,8 @@ struct Box {
     double top = 0;
     double right = 0;
     double bottom = 0;
+
+    bool operator==(const Box&) const = default;
 };
 
 std::string rectangle(const Box& box);

@@ -28,12 +28,21 @@ std::vector<TimeRange> uses_of(const EditDecisionList& edl, const FrameLocation&
     return uses;
 }
 
+static bool hides(const MaskItem& mask, const std::string& finding_id)
+{
+    return mask.privacy_finding_id == finding_id ||
+           (mask.more_finding_ids &&
+            std::ranges::find(*mask.more_finding_ids, finding_id) != mask.more_finding_ids->end());
+}
+
 bool is_masked(const EditDecisionList& edl, const std::string& finding_id, const TimeRange& use)
 {
-    return std::ranges::any_of(items<MaskItem>(edl), [&](const Found<MaskItem>& mask) {
-        const TimeRange& time = mask.item.timeline;
-        return mask.content.privacy_finding_id == finding_id && time.start_ns <= use.start_ns &&
-               use.end_ns <= time.end_ns;
+    std::vector<TimeRange> times;
+    for (const auto& [track, item, mask] : items<MaskItem>(edl))
+        if (hides(mask, finding_id))
+            times.push_back(item.timeline);
+    return std::ranges::any_of(ranges::merge(std::move(times)), [&](const TimeRange& time) {
+        return time.start_ns <= use.start_ns && use.end_ns <= time.end_ns;
     });
 }
 

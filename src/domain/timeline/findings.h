@@ -11,7 +11,7 @@ namespace vellamor::timeline
 // When the piece shows what was seen in a recorded track.
 std::vector<TimeRange> uses_of(const EditDecisionList& edl, const FrameLocation& seen);
 
-// Whether one mask for the finding lasts as long as that.
+// Whether masks for the finding last as long as that, one after the other.
 bool is_masked(const EditDecisionList& edl, const std::string& finding_id, const TimeRange& use);
 
 }

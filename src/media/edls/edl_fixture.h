@@ -42,7 +42,7 @@ class EdlFixture : public ContextFixture
 protected:
     EdlFixture()
     {
-        register_edl_methods(router);
+        register_edl_methods(context, router);
         store::save(context, recording());
     }
 

@@ -8,9 +8,11 @@
 #include "domain/sessions/transcripts.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "media/edls/auto_zoom.h"
+#include "media/edls/cards.h"
 #include "media/edls/catching_up.h"
 #include "media/edls/citations.h"
 #include "media/edls/creation.h"
+#include "media/edls/imported_films.h"
 #include "media/edls/palette.h"
 #include "media/edls/storage.h"
 #include "media/edls/subtitles.h"
@@ -39,8 +41,10 @@ EditDecisionList add_subtitles(AppContext& context, const EdlIdArg& args)
 
 }
 
-void register_edl_methods(Router& router)
+void register_edl_methods(AppContext& context, Router& router)
 {
+    using namespace std::chrono_literals;
+    context.repeat(5s, 1h, look_at_all_films);
     router.add("media.edl_create", create_list);
     router.add("media.edl_get",
                [](AppContext& context, const EdlIdArg& args) { return get_list(context, args.edl_id); });
@@ -57,6 +61,8 @@ void register_edl_methods(Router& router)
         return add_auto_zooms(context, args.edl_id);
     });
     router.add("media.edl_add_citation", add_citation);
+    router.add("media.edl_add_card",
+               [](AppContext& context, const IdArg& args) { return add_card(context, args.id); });
     router.add("media.clicks", [](AppContext& context, const SessionArg& args) {
         return sessions::read_clicks(context, store::get<RecordingSession>(context, args.session_id));
     });

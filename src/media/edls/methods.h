@@ -5,6 +5,6 @@
 namespace vellamor::media
 {
 
-void register_edl_methods(Router& router);
+void register_edl_methods(AppContext& context, Router& router);
 
 }

@@ -58,7 +58,7 @@ std::optional<ExportBatch> earlier_batch(AppContext& context, const ExportBatch&
 
 BatchRejection rejection(AppContext& context, const std::string& edl_id, const AppError& reason)
 {
-    BatchRejection rejected = {.edl_id = edl_id, .reason = reason.message};
+    BatchRejection rejected = {.edl_id = edl_id, .reason = reason.message, .remedy = reason.remedy};
     if (reason.detail)
         rejected.reason += " " + *reason.detail;
     try {
@@ -95,6 +95,7 @@ ExportBatchResult request_batch(AppContext& context, const BatchRequest& request
     std::uint32_t ordinal = 0;
     for (const BatchItem& item : request.items) {
         ++ordinal;
+        std::optional<AskedPiece> piece;
         for (const AspectPreset aspect : item.aspects) {
             const Format& format = format_of(aspect);
             ExportSettings settings = request.options;
@@ -102,11 +103,14 @@ ExportBatchResult request_batch(AppContext& context, const BatchRequest& request
             settings.width = format.width;
             settings.height = format.height;
             try {
+                if (!piece)
+                    piece = piece_as_asked(context, item.edl_id);
                 result.jobs.push_back(request_export(context, {.edl_id = item.edl_id,
                                                                .settings = settings,
                                                                .final_export = request.final_export,
                                                                .batch_id = batch.id,
-                                                               .ordinal = ordinal}));
+                                                               .ordinal = ordinal,
+                                                               .piece = piece}));
             } catch (const std::exception& refusal) {
                 result.rejected.push_back(rejection(context, item.edl_id, to_app_error(refusal)));
             }

@@ -24,8 +24,9 @@ struct BatchRejection {
     std::string edl_id;
     std::string title;
     std::string reason;
+    std::optional<Remedy> remedy;
 };
-RECORD(BatchRejection, edl_id, title, reason)
+RECORD(BatchRejection, edl_id, title, reason, LEFT_OUT(remedy))
 
 struct ExportBatchResult {
     std::string batch_id;

@@ -51,12 +51,6 @@ std::filesystem::path output_folder(AppContext& context, const ExportRequest& re
     return context.folders.authorize_path(asked.media.exports_dir / projects::folder_name(asked.edl.title));
 }
 
-bool shows_the_same(const EditDecisionList& one, const EditDecisionList& other)
-{
-    return to_json(one.tracks) == to_json(other.tracks) && one.aspect == other.aspect &&
-           one.burn_subtitles == other.burn_subtitles;
-}
-
 class ExportRun
 {
 public:
@@ -122,7 +116,8 @@ private:
         const auto rendered = name->hidden_file(VIDEO);
         // Takes it away unless it has got its name.
         const PendingFile unfinished(name->file(VIDEO), rendered);
-        render_list(context, job.stretch(0, 0.88), asked.edl, request.settings, rendered, preset);
+        render_list(context, job.stretch(0, 0.88), asked.edl, request.settings, rendered, preset,
+                    request.piece ? std::optional(request.piece->visual) : std::nullopt);
         job.check_cancelled();
         job.progress(0.9, "Validando el archivo exportado");
         record.validation = check_output(rendered, request.settings, asked.edl, job.token);
@@ -368,7 +363,13 @@ void close_interrupted(AppContext& context, const std::string& id)
 
 ExportResult run_export(AppContext& context, const JobHandle& job, const ExportRequest& request)
 {
-    return ExportRun(context, job, request).run();
+    // Who tries again wants the piece as it is by then.
+    const auto attempt =
+        context.database.query_first<int>("SELECT attempt FROM jobs WHERE id = ?", job.id).value_or(1);
+    ExportRequest wanted = request;
+    if (attempt > 1)
+        wanted.piece = piece_as_asked(context, request.edl_id);
+    return ExportRun(context, job, wanted).run();
 }
 
 void close_interrupted_exports(AppContext& context)

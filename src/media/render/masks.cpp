@@ -1,12 +1,12 @@
 #include "media/render/masks.h"
 
+#include "domain/subtitle_script/writing.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
 
 namespace vellamor::media
 {
@@ -14,6 +14,7 @@ namespace vellamor::media
 namespace
 {
 
+using subtitle_script::Box;
 using timeline::Keys;
 
 // From where to where, as a part of a frame.
@@ -57,22 +58,6 @@ struct Side {
     }
 };
 
-// At the edge of what the list shows of a picture, the hidden thing may go on behind it, where the new frame
-// shows more. There the mask is as long again.
-struct Edges {
-    bool before = false;
-    bool after = false;
-
-    auto operator<=>(const Edges&) const = default;
-};
-
-struct Box {
-    // For ffmpeg: where it lies in the layer, and where it is cut out of it.
-    std::string place;
-    std::string source;
-    std::uint32_t length = 0;
-};
-
 bool moves(const Side& side)
 {
     const Reach starts = values(side.starts);
@@ -103,64 +88,25 @@ bool lies_on_layer(const Side& side)
     return hidden.start < side.layer.end && side.layer.start < hidden.end;
 }
 
-Edges edges_at(const Side& side, std::int64_t time)
+// Where it lies at a time, in even pixels; nothing when that is beside what the layer shows.
+std::optional<Reach> reach_at(const Side& side, std::int64_t time)
 {
     constexpr double CLOSE = 0.01;
-    if (!shows_more(side) || side.is_beside())
-        return {};
-    const double start =
+    double start =
         side.start(timeline::value_at(side.starts, time, 0) + timeline::value_at(side.lengths, time, 0) / 2);
-    return {start<side.layer.start + CLOSE, start + side.length()> side.layer.end - CLOSE};
-}
-
-std::uint32_t even_up(double length)
-{
-    return static_cast<std::uint32_t>(2 * std::ceil(length / 2));
-}
-
-// Nothing when it lies beside what the layer shows.
-std::optional<Box> fixed_box(const Side& side, const Edges& edges)
-{
-    const Reach hidden = reach(side);
+    double end = start + side.length();
+    // At the edge of what the list shows of a picture, the hidden thing may go on behind it, where the new
+    // frame shows more. There the mask is as long again.
+    if (shows_more(side) && !side.is_beside()) {
+        const bool is_at_start = start < side.layer.start + CLOSE;
+        const bool is_at_end = end > side.layer.end - CLOSE;
+        start -= is_at_start ? side.length() : 0;
+        end += is_at_end ? side.length() : 0;
+    }
     const auto pixels = [&](double place) { return (side.shift + side.scale * place) * side.layer_pixels; };
-    const double first = pixels(hidden.start - (edges.before ? side.length() : 0));
-    const double last = pixels(hidden.end + (edges.after ? side.length() : 0));
-    const double start = std::max(std::floor(first / 2) * 2, 0.0);
-    const double end = std::min<double>(std::ceil((last - 0.001) / 2) * 2, side.layer_pixels);
-    if (end <= start)
-        return {};
-    const std::string place = fmt::format("{}", start);
-    return Box{place, place, static_cast<std::uint32_t>(end - start)};
-}
-
-Box moving_box(const Side& side, const Edges& edges, const Grid& frames)
-{
-    const double magnified = side.scale * side.layer_pixels / side.frame_pixels;
-    const std::uint32_t before = edges.before ? side.mask_pixels : 0;
-    const std::uint32_t after = edges.after ? side.mask_pixels : 0;
-    const std::uint32_t length = even_up((before + side.mask_pixels + after) * magnified) + 2;
-    const std::uint32_t patch = std::min(length, side.layer_pixels);
-    const std::string in_list =
-        fmt::format("({}+{}/2)*{}-{}", keyed("t", frames, side.starts), keyed("t", frames, side.lengths),
-                    side.frame_pixels, side.mask_pixels / 2.0);
-    const std::string start = fmt::format(
-        "st(1,2*floor(({:.6f}+{:.6f}*({}-{}))/2))", side.shift * side.layer_pixels, magnified,
-        side.is_beside() ? in_list
-                         : fmt::format("clip({},0,{})", in_list, side.frame_pixels - side.mask_pixels),
-        before);
-    return {fmt::format("{};max(ld(1),min(0,ld(1)+{}))", start, length - patch),
-            fmt::format("{};clip(ld(1),0,{})", start, side.layer_pixels - patch), patch};
-}
-
-std::string effect(const MaskItem& mask, double magnified, std::uint32_t width, std::uint32_t height)
-{
-    const double strength = std::clamp(mask.strength, 0.0, 1.0);
-    if (mask.effect == MaskEffect::SOLID)
-        return "drawbox=color=black:t=fill";
-    if (mask.effect == MaskEffect::BLUR)
-        return fmt::format("gblur=sigma={:.6f}:steps=2", (strength * 40 + 8) * magnified);
-    const double block = std::max(std::round(std::min(width, height) / 3.0 * strength + 8 * magnified), 2.0);
-    return fmt::format("pixelize=w={0}:h={0}", std::min<double>(block, std::min(width, height)));
+    const double first = std::max(std::floor(pixels(start) / 2) * 2, 0.0);
+    const double last = std::min<double>(std::ceil((pixels(end) - 0.001) / 2) * 2, side.layer_pixels);
+    return first < last ? std::optional(Reach{first, last}) : std::nullopt;
 }
 
 // The pictures of the layer that the mask covers. A picture may be shown a little earlier or later than it
@@ -184,96 +130,156 @@ std::vector<Span> covered(const Layer& layer, const EdlItem& mask, const Grid& f
     return spans;
 }
 
-// The filters that cut it out of the picture, hide what it shows, and lay it over the picture.
-struct Patch {
-    std::string cut;
-    std::string lay;
-    std::vector<Span> times;
-    bool is_black = false;
+std::optional<Box> united(const std::optional<Box>& one, const std::optional<Box>& other)
+{
+    if (!one || !other)
+        return one ? one : other;
+    return Box{std::min(one->left, other->left), std::min(one->top, other->top),
+               std::max(one->right, other->right), std::max(one->bottom, other->bottom)};
+}
+
+// What is hidden of the layer for some of its pictures, in even pixels.
+struct Cover {
+    Span frames;
+    Box box;
 };
 
-using BothEdges = std::pair<Edges, Edges>;
-
-std::map<BothEdges, std::vector<Span>> by_edges(const Side& across, const Side& down,
-                                                const std::vector<Span>& spans, const Grid& frames)
+// A picture may be seen a little earlier or later than it was recorded: where the mask moves, it covers what
+// it covers in the pictures beside it too.
+std::vector<Cover> covers_of(const Side& across, const Side& down, const std::vector<Span>& spans,
+                             const Grid& frames)
 {
-    const auto edges = [&](std::int64_t time) {
-        return BothEdges(edges_at(across, time), edges_at(down, time));
+    const auto box_at = [&](std::int64_t frame) -> std::optional<Box> {
+        const std::int64_t time = frames.ns(frame);
+        const auto x = reach_at(across, time);
+        const auto y = reach_at(down, time);
+        return x && y ? std::optional(Box{x->start, y->start, x->end, y->end}) : std::nullopt;
     };
-    if ((!moves(across) && !moves(down)) || (!shows_more(across) && !shows_more(down)))
-        return {{edges(0), spans}};
-    std::map<BothEdges, std::vector<Span>> found;
-    for (const Span& span : spans)
-        for (std::int64_t frame = span.start; frame < span.end; ++frame) {
-            std::vector<Span>& alike = found[edges(frames.ns(frame))];
-            if (!alike.empty() && alike.back().end == frame)
-                ++alike.back().end;
-            else
-                alike.push_back({frame, frame + 1});
+    std::vector<Cover> covers;
+    const bool is_fixed = !moves(across) && !moves(down);
+    for (const Span& span : spans) {
+        if (is_fixed) {
+            if (const auto box = box_at(span.start))
+                covers.push_back({span, *box});
+            continue;
         }
-    return found;
-}
-
-std::string lay_over(GraphWriter& writer, const std::string& picture,
-                     const std::vector<const Patch*>& patches)
-{
-    if (patches.empty())
-        return picture;
-    std::string rest = writer.new_label();
-    std::string copies;
-    std::vector<std::string> labels;
-    for (std::size_t index = 0; index < patches.size(); ++index)
-        copies += labels.emplace_back(writer.new_label());
-    writer.add(picture, fmt::format("split={}", patches.size() + 1), rest + copies);
-    for (std::size_t index = 0; index < patches.size(); ++index)
-        rest = writer.add(rest + writer.add(labels[index], patches[index]->cut), patches[index]->lay);
-    return rest;
-}
-
-// Each patch takes time for every picture that goes by, seen or not. So where there are many, the pictures go
-// different ways: past those only that are seen at their time.
-std::string add_patches(GraphWriter& writer, const std::string& picture, const std::vector<Patch>& patches,
-                        const Span& span, const Grid& frames)
-{
-    constexpr std::size_t FEW = 2;
-    std::set<std::int64_t> limits = {span.start, span.end};
-    std::vector<const Patch*> all;
-    for (const Patch& patch : patches) {
-        all.push_back(&patch);
-        for (const Span& time : patch.times)
-            limits.insert({time.start, time.end});
+        std::optional<Box> before = box_at(span.start - 1);
+        std::optional<Box> now = box_at(span.start);
+        for (std::int64_t frame = span.start; frame < span.end; ++frame) {
+            const auto after = box_at(frame + 1);
+            const auto box = united(united(before, now), after);
+            if (box && !covers.empty() && covers.back().frames.end == frame && covers.back().box == *box)
+                ++covers.back().frames.end;
+            else if (box)
+                covers.push_back({{frame, frame + 1}, *box});
+            before = now;
+            now = after;
+        }
     }
-    if (patches.size() <= FEW)
-        return lay_over(writer, picture, all);
-    std::string ways;
-    std::vector<std::string> labels;
-    for (std::size_t index = 1; index < limits.size(); ++index)
-        ways += labels.emplace_back(writer.new_label());
-    writer.add(picture, fmt::format("split={}", labels.size()), ways);
-    std::string ends;
-    auto start = limits.begin();
-    for (const std::string& label : labels) {
-        const std::int64_t from = *start;
-        const std::int64_t to = *++start;
-        std::vector<const Patch*> seen;
-        std::ranges::copy_if(all, std::back_inserter(seen), [&](const Patch* patch) {
-            return std::ranges::any_of(
-                patch->times, [&](const Span& time) { return time.start <= from && to <= time.end; });
-        });
-        const std::string part = writer.add(label, fmt::format("trim=start_pts={}:end_pts={}", from, to));
-        ends += writer.add(lay_over(writer, part, seen), "setpts=PTS-STARTPTS");
+    return covers;
+}
+
+// Masks that hide in the same way are one layer, whatever their number: a script draws where they lie, and
+// ffmpeg hides all of them at once.
+class MaskLayer
+{
+public:
+    explicit MaskLayer(const std::vector<Cover>& covers) : covers(covers), box(covers.front().box)
+    {
+        std::vector<Span> spans;
+        for (const Cover& cover : covers) {
+            box = *united(box, cover.box);
+            spans.push_back(cover.frames);
+        }
+        std::ranges::sort(spans, {}, &Span::start);
+        for (const Span& span : spans)
+            if (!times.empty() && span.start <= times.back().end)
+                times.back().end = std::max(times.back().end, span.end);
+            else
+                times.push_back(span);
     }
-    // The parts count from 0, and in other units.
-    return writer.add(ends, fmt::format("concat=n={},settb=1/{:.6f},setpts=PTS+{}", labels.size(),
-                                        frames.per_second, span.start));
+
+    std::string hide(GraphWriter& writer, const std::string& picture, const Grid& frames,
+                     const std::string& effect) const
+    {
+        const std::string time = enabled(frames, times);
+        const std::string rest = writer.new_label();
+        const std::string hidden = writer.new_label();
+        const std::string places = writer.new_label();
+        const std::string cut =
+            fmt::format("crop={}:{}:{}:{}", box.right - box.left, box.bottom - box.top, box.left, box.top);
+        writer.add(picture, "split=3", rest + hidden + places);
+        const std::string seen = writer.add(hidden, fmt::format("{},{}:{}", cut, effect, time));
+        const std::string shape =
+            writer.add(places, fmt::format("{},format=gray,lut=c0=0,{},lut=c0='if(gt(val,100),255,0)'", cut,
+                                           draw(writer, frames, "#FFFFFF")));
+        return writer.add(rest + writer.add(seen + shape, "alphamerge"),
+                          fmt::format("overlay={}:{}:{}", box.left, box.top, time));
+    }
+
+    std::string blacken(GraphWriter& writer, const std::string& picture, const Grid& frames,
+                        const Layer& layer)
+    {
+        box = {0, 0, static_cast<double>(layer.width), static_cast<double>(layer.height)};
+        return writer.add(picture, draw(writer, frames, "#000000"));
+    }
+
+private:
+    std::string draw(GraphWriter& writer, const Grid& frames, std::string_view color) const
+    {
+        // Scripts count in hundredths of a second. None begins late or ends early.
+        constexpr double HUNDREDTH_NS = 1e7;
+        const auto moment = [&](std::int64_t frame) {
+            return frames.limit_before(frame) * 1e9 / HUNDREDTH_NS;
+        };
+        const Frame frame = {static_cast<std::uint32_t>(box.right - box.left),
+                             static_cast<std::uint32_t>(box.bottom - box.top)};
+        std::string script = subtitle_script::header(frame) + std::string(subtitle_script::SHAPE_STYLE) +
+                             std::string(subtitle_script::EVENTS);
+        for (const auto& [span, place] : covers)
+            script += subtitle_script::shape(
+                0,
+                subtitle_script::time(
+                    static_cast<std::int64_t>(std::floor(moment(span.start)) * HUNDREDTH_NS)),
+                subtitle_script::time(static_cast<std::int64_t>(std::ceil(moment(span.end)) * HUNDREDTH_NS)),
+                color, 0, "",
+                subtitle_script::rectangle({place.left - box.left, place.top - box.top,
+                                            place.right - box.left, place.bottom - box.top}));
+        const std::string name = fmt::format("mascaras-{}.ass", writer.graph.files.size());
+        writer.graph.files.push_back({name, std::move(script)});
+        return fmt::format("subtitles={}:fontsdir={}", name, FONTS_FOLDER);
+    }
+
+    const std::vector<Cover>& covers;
+    Box box;
+    std::vector<Span> times;
+};
+
+// Few sizes of blocks, so that masks of many sizes are still few layers.
+double block_of(double wanted)
+{
+    double block = 4;
+    while (block < wanted)
+        block = std::ceil(block * 1.4);
+    return block;
+}
+
+std::string effect(const MaskItem& mask, double magnified, const timeline::PixelBox& size)
+{
+    const double strength = std::clamp(mask.strength, 0.0, 1.0);
+    if (mask.effect == MaskEffect::BLUR)
+        return fmt::format("gblur=sigma={:.6f}:steps=2", (strength * 40 + 8) * magnified);
+    return fmt::format("pixelize=w={0}:h={0}",
+                       block_of((std::min(size.width, size.height) / 3.0 * strength + 8) * magnified));
 }
 
 }
 
-std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer, const Span& span,
+std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer,
                         const std::string& picture)
 {
-    std::vector<Patch> patches;
+    std::map<std::string, std::vector<Cover>> hidden;
+    std::vector<Cover> black;
     // From the list's frame into what the layer shows of its picture.
     const timeline::Framing shown = {layer.in_frame.part, {0, 0, 1, 1}};
     const NormRect whole = timeline::to_frame(shown, timeline::to_picture(layer.in_list, {0, 0, 1, 1}));
@@ -293,24 +299,17 @@ std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& la
             whole.y, whole.h, {seen.y, seen.y + seen.h}, layer.height};
         if (!lies_on_layer(across) || !lies_on_layer(down))
             continue;
-        const bool is_fixed = !moves(across) && !moves(down);
-        for (const auto& [edges, times] : by_edges(across, down, spans, draft.frames)) {
-            const auto x =
-                is_fixed ? fixed_box(across, edges.first) : moving_box(across, edges.first, draft.frames);
-            const auto y =
-                is_fixed ? fixed_box(down, edges.second) : moving_box(down, edges.second, draft.frames);
-            if (!x || !y)
-                continue;
-            const std::string time = enabled(draft.frames, times);
-            patches.push_back({fmt::format("crop={}:{}:'{}':'{}',{}:{}", x->length, y->length, x->source,
-                                           y->source, effect(mask, magnified, x->length, y->length), time),
-                               fmt::format("overlay='{}':'{}':{}", x->place, y->place, time), times,
-                               mask.effect == MaskEffect::SOLID});
-        }
+        const std::vector<Cover> covers = covers_of(across, down, spans, draft.frames);
+        std::vector<Cover>& alike =
+            mask.effect == MaskEffect::SOLID ? black : hidden[effect(mask, magnified, size)];
+        alike.insert(alike.end(), covers.begin(), covers.end());
     }
+    std::string left = picture;
+    for (const auto& [effect, covers] : hidden)
+        if (!covers.empty())
+            left = MaskLayer(covers).hide(writer, left, draft.frames, effect);
     // What is black must stay so.
-    std::ranges::stable_partition(patches, [](const Patch& patch) { return !patch.is_black; });
-    return add_patches(writer, picture, patches, span, draft.frames);
+    return black.empty() ? left : MaskLayer(black).blacken(writer, left, draft.frames, layer);
 }
 
 }

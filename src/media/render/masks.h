@@ -5,10 +5,10 @@
 namespace vellamor::media
 {
 
-// The picture of a layer, which lasts for the span, without what the masks hide. They lie on the pictures
+// The picture of a layer without what the masks hide. They lie on the pictures
 // rather than on the frame: each format shows other parts of a picture, and a crossfade shows some of it
 // while its mask has ended already.
-std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer, const Span& span,
+std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& layer,
                         const std::string& picture);
 
 }

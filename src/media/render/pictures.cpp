@@ -1,3 +1,4 @@
+#include "domain/sessions/film_form.h"
 #include "domain/timeline/reading.h"
 #include "media/render/layers.h"
 #include "media/render/masks.h"
@@ -109,13 +110,14 @@ private:
                         "tpad=stop=-1:stop_mode=clone,trim=end_frame={}",
                         picture_numbers(reel, draft.frames), rate, rate,
                         (static_cast<double>(span.start) - 0.01) / rate, span.length());
+        filters += "," + sessions::shown_picture(*reel.track);
         const auto& [x, y, width, height] = layer.part;
         if (width != reel.track->width || height != reel.track->height)
             filters += fmt::format(",crop={}:{}:{}:{}", width, height, x, y);
         if (width != layer.width || height != layer.height)
             filters += fmt::format(",scale={}:{}:flags=lanczos", layer.width, layer.height);
         const std::string input = writer.read(*reel.track, reel.source(draft.frames));
-        return hide_masked(writer, draft, layer, span,
+        return hide_masked(writer, draft, layer,
                            writer.add(input + "v]", filters + ",format=yuv420p,setsar=1"));
     }
 

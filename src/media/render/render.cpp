@@ -96,10 +96,8 @@ void find_sizes(AppContext& context, RecordingSession& session, const std::stop_
         const auto file = context.folders.authorize_path(
             sessions::file_in_session(session, track, track.segments.front().file));
         const ProbedFile probed = probe_file(file, stop);
-        if (const ProbedStream* picture = probed.stream("video")) {
-            track.width = picture->width;
-            track.height = picture->height;
-        }
+        if (const ProbedStream* picture = probed.stream("video"))
+            std::tie(track.width, track.height) = picture->shown_size();
     }
 }
 
@@ -149,7 +147,8 @@ std::string_view export_preset()
 
 FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
                          const ExportSettings& settings, const std::filesystem::path& output,
-                         std::string_view preset, const std::filesystem::path& folder)
+                         std::string_view preset, const std::filesystem::path& folder,
+                         const std::optional<VisualIdentity>& wanted)
 {
     // A program is started for it, which takes as long as everything else here.
     auto option = std::async(std::launch::async, graph_option);
@@ -159,7 +158,8 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
     require_whole(edl, media.session, session, job.token);
     find_sizes(context, session, job.token);
     const std::vector<ClickEvent> clicks = sessions::read_clicks(context, media.session);
-    const VisualIdentity visual = context.database.write(subtitle_script::author_style).visual;
+    const VisualIdentity visual =
+        wanted ? *wanted : context.database.write(subtitle_script::author_style).visual;
     const FilterGraph graph = filter_graph(edl, settings, {session, media.sync, clicks, visual});
 
     auto environment = write_fonts(context.paths, folder / FONTS_FOLDER);
@@ -183,13 +183,14 @@ FfmpegRun prepare_render(AppContext& context, const JobHandle& job, const EditDe
 }
 
 void render_list(AppContext& context, const JobHandle& job, const EditDecisionList& edl,
-                 const ExportSettings& settings, const std::filesystem::path& output, std::string_view preset)
+                 const ExportSettings& settings, const std::filesystem::path& output, std::string_view preset,
+                 const std::optional<VisualIdentity>& visual)
 {
     require_frame(settings);
     if (edl.duration_ns <= 0)
         throw AppError::invalid_input("La pieza no tiene duración.");
     const WorkFolder work(output.parent_path(), "render-" + new_id());
-    run_ffmpeg(prepare_render(context, job, edl, settings, output, preset, work.path));
+    run_ffmpeg(prepare_render(context, job, edl, settings, output, preset, work.path, visual));
 }
 
 }

@@ -4,12 +4,14 @@
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
 #include "domain/records/events.h"
+#include "domain/sessions/film_form.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/keys.h"
 #include "domain/timeline/reading.h"
 #include "media/component.h"
 #include "media/render/render.h"
+#include "media/sessions/turned_film_fixture.h"
 
 #include <ranges>
 
@@ -295,6 +297,74 @@ TEST_F(Render, WhatAMaskHidesIsSeenInNoFormat)
     EditDecisionList bare = edl;
     bare.tracks[2].hidden = true;
     EXPECT_GT(brightest(bare, 64, 36), 200);
+}
+
+// Of four bright corners, masks hide one at the top and one at the bottom.
+TEST_F(Render, FilmsOfTelephonesLeaveAsTheyAreSeen)
+{
+    struct Kept {
+        std::string name;
+        std::string how;
+        std::array<std::int32_t, 4> matrix;
+        std::string transfer = "bt709";
+    };
+
+    const Kept films[] = {
+        {"upright", "null", {1, 0, 0, 1}},
+        {"quarter", "transpose=cclock", {0, 1, -1, 0}},
+        {"half", "hflip,vflip", {-1, 0, 0, -1}},
+        {"three quarters", "transpose=clock", {0, -1, 1, 0}},
+        {"mirrored", "hflip", {-1, 0, 0, 1}},
+        {"mirrored quarter", "transpose=cclock_flip", {0, 1, 1, 0}},
+        {"wide pixels", "scale=iw/2:ih,setsar=2", {1, 0, 0, 1}},
+        {"many colours",
+         "setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709:range=tv,zscale=t=linear:npl=203,"
+         "format=gbrpf32le,zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203",
+         {1, 0, 0, 1},
+         "arib-std-b67"}};
+    const Track recorded = record(TrackKind::CAMERA, "color=c=black:s=16x16:r=30", 0, 2);
+    for (const auto& [name, how, matrix, transfer] : films) {
+        Track camera = recorded;
+        const auto folder = std::filesystem::path(session.root_dir) / camera.dir;
+        run_ffmpeg({.arguments = {"-y", "-f", "lavfi", "-i",
+                                  "color=c=0x303030:s=72x128:r=30,drawbox=w=24:h=24:color=0xff8080:t=fill,"
+                                  "drawbox=x=48:w=24:h=24:color=0x80ff80:t=fill,"
+                                  "drawbox=y=104:w=24:h=24:color=0x8080ff:t=fill,"
+                                  "drawbox=x=48:y=104:w=24:h=24:color=white:t=fill," +
+                                      how,
+                                  "-t", "2", "-c:v", "libx264", "-qp", "4", "-pix_fmt", "yuv420p",
+                                  "-color_trc", transfer, "film.mp4"},
+                    .folder = folder});
+        turn(folder / "film.mp4", matrix);
+        camera.segments.front().file = "film.mp4";
+        camera.segments.front().size_bytes =
+            static_cast<std::int64_t>(std::filesystem::file_size(folder / "film.mp4"));
+        sessions::take_form(camera, probe_file(folder / "film.mp4"));
+        EXPECT_EQ(camera.width, 72) << name;
+        EXPECT_EQ(camera.height, 128) << name;
+        keep({camera});
+        const auto mask = [](double x, double y) {
+            return timeline::new_item({0, ms(1000)},
+                                      MaskItem{MaskEffect::SOLID, key(x), key(y), key(0.4), key(0.25)});
+        };
+        EditDecisionList edl = list({lane(EdlTrackKind::WEBCAM, {take(camera, 0, 1000, 0)}),
+                                     lane(EdlTrackKind::MASKS, {mask(0, 0), mask(0.6, 0.75)})});
+        edl.aspect = AspectPreset::VERTICAL9X16;
+        edl.width = 72;
+        edl.height = 128;
+        const std::string pixels =
+            raw(render(edl, 72, 128), {"-frames:v", "1", "-vf", "format=rgb24", "-f", "rawvideo"});
+        const auto expect = [&](int x, int y, std::array<int, 3> color) {
+            for (std::size_t part = 0; part < 3; ++part)
+                EXPECT_NEAR(static_cast<unsigned char>(pixels[(y * 72 + x) * 3 + part]), color[part], 45)
+                    << name << " " << x << "," << y << " " << part;
+        };
+        expect(12, 12, {0, 0, 0});
+        expect(60, 12, {128, 255, 128});
+        expect(12, 116, {128, 128, 255});
+        expect(60, 116, {0, 0, 0});
+        expect(36, 64, {48, 48, 48});
+    }
 }
 
 // The list shows the middle of the picture, and other formats what lies on the left.

@@ -1,3 +1,4 @@
+#include "domain/sessions/film_form.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/windows.h"
 #include "media/render/graph_writer.h"
@@ -80,7 +81,7 @@ std::string add_reel(GraphWriter& writer, const Draft& draft, const Reel& reel, 
                                   : fmt::format("asetnsamples={}:p=0,aselect='{}'", BLOCK, selection.taken);
     // The last filter fills with silence what comes before and between.
     return writer.add(
-        writer.read(*reel.track, reel.source(blocks)) + "a]",
+        writer.read(*reel.track, reel.source(blocks)) + sessions::heard_stream(*reel.track) + "]",
         fmt::format("{},aformat=sample_fmts=fltp:channel_layouts=stereo,{},asetpts='{}',volume={:.6f}dB{},"
                     "aresample=async=1:min_hard_comp=0.001:first_pts=0",
                     resample_filter(draft.material.sync, *reel.track, rate), taken, selection.place,

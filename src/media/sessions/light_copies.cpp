@@ -7,6 +7,7 @@
 #include "core/records/events.h"
 #include "core/store/store.h"
 #include "domain/records/kinds.h"
+#include "domain/sessions/film_form.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/clock_drift.h"
@@ -20,18 +21,17 @@ namespace vellamor::media
 namespace
 {
 
-constexpr std::string_view LIGHT_PICTURE =
-    "fps=30:start_time=0,scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
+constexpr std::string_view LIGHT_SIZE = "scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
 constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
 // What is heard in the preview, for its waveform: written in the same run too.
 constexpr std::string_view HEARD = "onda.raw";
 
 // Also gives the thumbnails, each of which stands for five seconds and shows their middle: decoding the
 // finished copy for them would take a sixth as long as making it.
-std::string picture_filter()
+std::string picture_filter(const Track& track)
 {
-    return fmt::format("[0:v]{},split[v][t];[t]fps=1000/{},scale=-2:72[m]", LIGHT_PICTURE,
-                       THUMBNAIL_EVERY_MS);
+    return fmt::format("[0:v]fps=30:start_time=0,{},{},split[v][t];[t]fps=1000/{},scale=-2:72[m]",
+                       sessions::shown_picture(track), LIGHT_SIZE, THUMBNAIL_EVERY_MS);
 }
 
 // For a pattern of ffmpeg's, which takes a "%" of the path for a counter.
@@ -153,14 +153,15 @@ private:
         };
         if (picture) {
             add(arguments, input(*picture, "previa-v.ffconcat"));
-            filters.push_back(picture_filter());
+            filters.push_back(picture_filter(*picture));
             add(outputs, {"-map", "[v]", "-c:v", "libx264", "-preset", "veryfast", "-crf", "27", "-g", "15",
                           "-pix_fmt", "yuv420p"});
         }
         if (sound) {
             if (sound != picture)
                 add(arguments, input(*sound, "previa-a.ffconcat"));
-            filters.push_back(fmt::format("[{}:a]{},asplit[a][w]", picture && sound != picture ? 1 : 0,
+            filters.push_back(fmt::format("[{}:{}]{},asplit[a][w]", picture && sound != picture ? 1 : 0,
+                                          sessions::heard_stream(*sound),
                                           resample_filter(media.sync, *sound, 48'000)));
             add(outputs, {"-map", "[a]", "-c:a", "aac", "-b:a", "128k", "-ar", "48000"});
         }
@@ -180,7 +181,7 @@ private:
     {
         const std::string name = "pista-" + as_path_part(track.id);
         std::vector<std::string> arguments = input(track, name + ".ffconcat");
-        arguments.insert(arguments.end(), {"-filter_complex", picture_filter(), "-map", "[v]", "-c:v",
+        arguments.insert(arguments.end(), {"-filter_complex", picture_filter(track), "-map", "[v]", "-c:v",
                                            "libx264", "-preset", "veryfast", "-crf", "27", "-g", "15"});
         const auto path = make(std::move(arguments), name + ".mp4", &track, stage);
         const auto [width, height] = picture_size(videos.path / path.filename());

@@ -5,6 +5,7 @@
 #include "core/process/ffmpeg.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/sessions/film_form.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/session_media.h"
@@ -54,7 +55,8 @@ std::optional<std::string> session_picture(AppContext& context, const std::strin
         const auto made = media.derivados_dir / fmt::format("portada-{}.jpg", new_id());
         auto arguments = file_input_args(file);
         arguments.insert(arguments.end(),
-                         {"-frames:v", "1", "-vf", "scale=-2:180", "-f", "image2", "-update", "1", made});
+                         {"-frames:v", "1", "-vf", sessions::shown_picture(*filmed) + ",scale=-2:180", "-f",
+                          "image2", "-update", "1", made});
         run_ffmpeg({.arguments = std::move(arguments)});
         std::filesystem::rename(made, picture);
         return picture;

@@ -1,6 +1,7 @@
 #include "media/sessions/track_pictures.h"
 
 #include "core/process/picture_stream.h"
+#include "domain/sessions/film_form.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/session_media.h"
 #include "media/sessions/track_input.h"
@@ -52,7 +53,8 @@ void TrackPictures::each(const std::string& session_id, const std::string& track
     const WorkFolder work(media.derivados_dir, "imagenes-" + as_path_part(track.id));
     PictureStream pictures({.input = track_input_args(context, media.session, track, {0, end_ns}, work.path,
                                                       "imagenes.ffconcat"),
-                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0", every_ms),
+                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0,{}", every_ms,
+                                                  sessions::shown_picture(track)),
                             .folder = work.path,
                             .may_break_off = true,
                             .gives_way = true});

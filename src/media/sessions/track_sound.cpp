@@ -2,6 +2,7 @@
 
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
+#include "domain/sessions/film_form.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/clock_drift.h"
 #include "media/sessions/light_copies.h"
@@ -68,7 +69,7 @@ std::filesystem::path TrackSound::wav(const std::string& session_id, const std::
     std::vector<std::string> arguments = {"-y"};
     std::ranges::move(track_input_args(context, readable, track, whole, work.path, "analisis.ffconcat"),
                       std::back_inserter(arguments));
-    arguments.insert(arguments.end(), {"-vn", "-af",
+    arguments.insert(arguments.end(), {"-map", "0:" + sessions::heard_stream(track), "-af",
                                        fmt::format("{},apad=whole_dur={}",
                                                    resample_filter(media.sync, track, SAMPLE_RATE), length),
                                        "-ac", "1", "-c:a", "pcm_s16le", "-t", length, "analisis.wav"});

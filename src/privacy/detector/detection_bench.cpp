@@ -2,11 +2,13 @@
 #include "core/text.h"
 #include "privacy/detector/judgement.h"
 #include "privacy/detector/learning.h"
+#include "privacy/detector/words.h"
 #include "privacy/scanner.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <future>
 #include <map>
 
 namespace vellamor::privacy
@@ -18,6 +20,7 @@ namespace
 // What is left of it once the spans are hidden: of a name a word is too much, of anything else a quarter.
 bool is_readable(std::string_view text, const MarkedDatum& datum, const std::vector<Span>& hidden)
 {
+    static const WordList titles("don dona dna sr sra srta senor senora");
     std::string rest;
     for (std::size_t at = datum.span.start; at < datum.span.end; ++at)
         rest += std::ranges::any_of(hidden,
@@ -28,7 +31,7 @@ bool is_readable(std::string_view text, const MarkedDatum& datum, const std::vec
                     : text[at];
     std::size_t left = 0;
     for (const std::string_view word : text::words(rest)) {
-        if (datum.kind == "nombre" && text::length(word) > 2 &&
+        if (datum.kind == "nombre" && text::length(word) > 2 && !titles.contains(word) &&
             text::is_upper_case(text::first_character(word)))
             return true;
         left += word.size();
@@ -141,44 +144,68 @@ private:
     std::map<std::string, std::size_t> false_reports;
 };
 
-// By what the program knows, for texts that it hasn't learned from.
-void measure_file(const char* file)
+// A long text has more places for a mistake than a short one.
+class ResultsByLength
 {
-    constexpr std::size_t FEWEST_WORDS_OF_LONG = 200;
+public:
+    void add(const MarkedText& marked, bool with_details)
+    {
+        constexpr std::size_t FEWEST_WORDS_OF_LONG = 200;
+        const bool is_long = text::words(marked.text).size() >= FEWEST_WORDS_OF_LONG;
+        (is_long ? long_ones : short_ones).add(marked, with_details);
+    }
+
+    void print(const std::string& title) const
+    {
+        short_ones.print(title + "short texts", SHORT);
+        long_ones.print(title + "long texts", LONG);
+    }
+
+private:
     Results short_ones;
     Results long_ones;
-    for (const MarkedText& marked : read_marked_texts(file))
-        (text::words(marked.text).size() < FEWEST_WORDS_OF_LONG ? short_ones : long_ones).add(marked, true);
-    short_ones.print("short texts", SHORT);
-    long_ones.print("long texts", LONG);
-}
+};
 
 // Each text is judged by what was learned from others. After the newest no rule was made yet.
-// "TEXTS=FILE ./dev bench hidden" measures the marked texts of that file instead.
-const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
-    if (const char* const file = std::getenv("TEXTS")) {
-        measure_file(file);
-        return;
-    }
+void measure_learning()
+{
     constexpr std::size_t PARTS = 5;
     constexpr std::size_t NEWEST = 1080;
     const std::vector<MarkedText> texts = read_marked_texts();
-    Results all;
-    Results newest;
+    std::vector<std::future<std::string>> learned;
+    for (std::size_t part = 0; part < PARTS; ++part)
+        learned.push_back(std::async(std::launch::async, [&texts, part] {
+            std::vector<MarkedText> others;
+            for (std::size_t text = 0; text < texts.size(); ++text)
+                if (text % PARTS != part)
+                    others.push_back(texts[text]);
+            return lesson_of(others).learn();
+        }));
+    ResultsByLength all;
+    ResultsByLength newest;
     for (std::size_t part = 0; part < PARTS; ++part) {
-        std::vector<MarkedText> others;
-        for (std::size_t text = 0; text < texts.size(); ++text)
-            if (text % PARTS != part)
-                others.push_back(texts[text]);
-        replace_clues(lesson_of(others).learn());
+        replace_clues(learned[part].get());
         for (std::size_t text = part; text < texts.size(); text += PARTS) {
             all.add(texts[text], false);
             if (text + NEWEST >= texts.size())
                 newest.add(texts[text], true);
         }
     }
-    all.print("all", SHORT);
-    newest.print("the newest", SHORT);
+    all.print("all ");
+    newest.print("the newest ");
+}
+
+// "TEXTS=FILE ./dev bench hidden" measures the marked texts of that file instead, by what the program knows.
+const Bench detection_bench("Privacy: what is hidden, and what is reported for nothing", [] {
+    const char* const file = std::getenv("TEXTS");
+    if (!file) {
+        measure_learning();
+        return;
+    }
+    ResultsByLength results;
+    for (const MarkedText& marked : read_marked_texts(file))
+        results.add(marked, true);
+    results.print("");
 });
 
 }

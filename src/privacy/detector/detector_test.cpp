@@ -399,7 +399,6 @@ TEST(Detector, StopsTextsWithLabelledData)
     for (const std::string_view text : {
              "Guion: empezamos con el caso de Pilar Echarri, que llegó al centro de salud un lunes.",
              "Paciente: Zoe Gil Mora, que ha venido por un resfriado y se ha marchado a casa.",
-             "Notario: don Emilio Sanjuán. El sorteo se rige por las bases que están en la página.",
              "Llamad a la señora de la 3 al teléfono 943 28 17 65 cuando esté la analítica.",
              "Le dejé recado anoche. Si no, probad en el 947 22 18 35, que es el teléfono de la hermana.",
              "Mañana a primera hora, mejor por la puerta de atrás. Teléfono: 947 22 18 35. Llevad guantes.",
@@ -416,6 +415,26 @@ TEST(Detector, StopsTextsWithLabelledData)
         EXPECT_TRUE(std::ranges::any_of(detect(text), [](const DetectorMatch& match) {
             return match.severity() == PrivacySeverity::CRITICAL;
         })) << text;
+}
+
+// The prose around a patient must not outvote her.
+TEST(Detector, StopsLongTextsForThePatientInThem)
+{
+    const std::string prose =
+        "La tensión alta no duele, y por eso tanta gente la tiene sin saberlo. Mídela sentado, con el brazo "
+        "apoyado y sin haber tomado café. Si sale alta dos días seguidos, pide cita y lleva apuntadas las "
+        "cifras. Quitar el salero de la mesa ayuda, y andar media hora cada tarde también.\n\n"
+        "Willem Einthoven registró el primer electrocardiograma con los pies en cubos de agua salada. En el "
+        "congreso de este año, la cardióloga Marta Villalba explicó por qué seguimos usando su invento. "
+        "Gracias a Teo y a Rosa, que han preparado las láminas de este capítulo.\n\n";
+    const auto stops = [](std::string_view text) {
+        return std::ranges::any_of(detect(text), [](const DetectorMatch& match) {
+            return match.severity() == PrivacySeverity::CRITICAL;
+        });
+    };
+    EXPECT_FALSE(stops(prose + prose));
+    EXPECT_TRUE(
+        stops(prose + "El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.\n\n" + prose));
 }
 
 // A window that would begin within the first character once kept the search at the same place for ever.

@@ -5,8 +5,11 @@
 #include "privacy/detector/word_lists.h"
 #include "privacy/detector/words.h"
 
+#include <fmt/format.h>
+
 #include <bit>
 #include <charconv>
+#include <unordered_map>
 
 namespace vellamor::privacy
 {
@@ -81,7 +84,53 @@ learning::Weights& weights()
 const ClueWord Clues::NOTHING;
 const ClueWord Clues::EDGE("EDGE");
 
-Clues::Clues(std::string_view text, const Matches& found)
+namespace
+{
+
+// What words are about, by words/kinds.txt, where a word that ends with a dash stands for all that begin so.
+const ClueWord* kind_of(std::string_view word)
+{
+    using Kinds = std::unordered_map<std::string_view, ClueWord>;
+    static const auto kinds = [] {
+        std::pair<Kinds, Kinds> kinds;
+        for (const std::string_view line : text::split(find_word_list(word_list_files(), "kinds"), '\n')) {
+            const auto words = text::split_white_space(line);
+            for (std::size_t at = 1; at < words.size(); ++at)
+                if (words[at].ends_with('-'))
+                    kinds.second.emplace(words[at].substr(0, words[at].size() - 1), std::string(words[0]));
+                else
+                    kinds.first.emplace(words[at], std::string(words[0]));
+        }
+        return kinds;
+    }();
+    constexpr std::size_t SHORTEST_BEGINNING = 3;
+    const auto& [whole, beginnings] = kinds;
+    if (const auto known = whole.find(word); known != whole.end())
+        return &known->second;
+    for (std::size_t size = SHORTEST_BEGINNING; size <= word.size(); ++size)
+        if (const auto known = beginnings.find(word.substr(0, size)); known != beginnings.end())
+            return &known->second;
+    return nullptr;
+}
+
+}
+
+const ClueWord& Clues::kind(std::size_t token) const
+{
+    static const ClueWord CAPITALISED("Cap");
+    static const ClueWord OTHER("word");
+    constexpr std::size_t LONGEST_PARTICLE = 4;
+    const ClueWord& own = word(token);
+    if (token >= tokens.size())
+        return own;
+    if (const ClueWord* const kind = kind_of(own.text))
+        return *kind;
+    if (text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
+        return CAPITALISED;
+    return own.text.size() <= LONGEST_PARTICLE ? own : OTHER;
+}
+
+Clues::Clues(std::string_view text, const Matches& found) : text(text)
 {
     tokens.reserve(text.size() / 4);
     for (std::size_t at = 0; at < text.size();) {
@@ -162,6 +211,23 @@ bool is_of_thing(std::string_view text, const Span& number)
            said_after.occurs_in(after(text, number.end, 20));
 }
 
+}
+
+Asked asked_person(const std::vector<NameWord>& words, const Span& name)
+{
+    std::size_t count = 0;
+    bool has_given_name = false;
+    bool is_in_capitals = false;
+    for (auto word =
+             std::ranges::lower_bound(words, name.start, {}, [](auto& word) { return word.span.start; });
+         word != words.end() && word->span.start < name.end; ++word) {
+        count += word->shape != NameWord::Shape::INITIAL;
+        has_given_name |= word->known.is_given_name;
+        is_in_capitals |= word->shape == NameWord::Shape::CAPITALS;
+    }
+    return {Question::PERSON, name,
+            fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
+                        is_in_capitals ? "A" : "")};
 }
 
 std::vector<Asked> asked_numbers(std::string_view text)

@@ -22,6 +22,8 @@ enum class Question : char {
     FIND = '!',
     // Does this passage tell of such a person?
     PASSAGE = 't',
+    // This is somebody's name; must its bearer not be recognised?
+    PERSON = 'p',
 };
 
 using learning::Clue;
@@ -45,6 +47,7 @@ std::vector<Asked> asked_finds(const Matches& found);
 // For each sentence the passage around it, as long as the texts that were learned from. In a wider one the
 // prose of a long text would outvote the patient whom it mentions.
 std::vector<Asked> asked_passages(std::string_view text);
+Asked asked_person(const std::vector<NameWord>& words, const Span& name);
 
 class Clues
 {
@@ -58,6 +61,8 @@ public:
 private:
     template <class Take>
     void of_passage(const Span& passage, const Take& take) const;
+    template <class Take>
+    void of_person(const Asked& person, const Take& take) const;
 
     struct Token {
         std::size_t start = 0;
@@ -65,6 +70,10 @@ private:
     };
 
     std::size_t token_at(std::size_t place) const;
+
+    // What a word is about: "médica" a role, "hija" a relative. Of any other whether it begins with a
+    // capital.
+    const ClueWord& kind(std::size_t token) const;
 
     const ClueWord& word(std::size_t token) const
     {
@@ -77,6 +86,7 @@ private:
     static const ClueWord NOTHING;
     static const ClueWord EDGE;
 
+    const std::string_view text;
     std::vector<Token> tokens;
     // What the rules have found, in the order of the text: all, and other data than names.
     std::vector<std::pair<std::size_t, ClueWord>> finds;
@@ -114,11 +124,79 @@ void Clues::of_passage(const Span& passage, const Take& take) const
         take_once("with", find->second, NOTHING);
 }
 
+// Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
+// "Ana Gil, su hija".
+template <class Take>
+void Clues::of_person(const Asked& person, const Take& take) const
+{
+    const std::size_t here = token_at(person.span.start);
+    const std::size_t next = token_at(person.span.end);
+    take(Clue{"any", NOTHING, NOTHING});
+    take(Clue{"form", person.form, NOTHING});
+    take(Clue{"-1", word(here - 1), NOTHING});
+    take(Clue{"-2", word(here - 2), NOTHING});
+    take(Clue{"-3", word(here - 3), NOTHING});
+    take(Clue{"+1", word(next), NOTHING});
+    take(Clue{"+2", word(next + 1), NOTHING});
+    take(Clue{"+3", word(next + 2), NOTHING});
+    take(Clue{"-2-1", word(here - 2), word(here - 1)});
+    take(Clue{"+1+2", word(next), word(next + 1)});
+    take(Clue{"-1+1", word(here - 1), word(next)});
+    take(Clue{"-1form", word(here - 1), person.form});
+    take(Clue{"form+1", person.form, word(next)});
+    take(Clue{"kind-1", kind(here - 1), NOTHING});
+    take(Clue{"kind-2-1", kind(here - 2), kind(here - 1)});
+    take(Clue{"kind-3-2", kind(here - 3), kind(here - 2)});
+    take(Clue{"kind+1+2", kind(next), kind(next + 1)});
+    take(Clue{"kind+2+3", kind(next + 1), kind(next + 2)});
+    take(Clue{"kind-1+1", kind(here - 1), kind(next)});
+
+    // Each thing once.
+    std::vector<std::uint64_t> known;
+    const auto take_once = [&](ClueKind clue, const ClueWord& word) {
+        const std::uint64_t hash = clue.hash + word.hash;
+        if (std::ranges::find(known, hash) != known.end())
+            return;
+        known.push_back(hash);
+        take(Clue{clue, word, NOTHING});
+    };
+    constexpr std::size_t BESIDE = 5;
+    constexpr std::size_t AROUND = 14;
+    for (std::size_t by = 1; by <= BESIDE; ++by) {
+        take_once("before", kind(here - by));
+        take_once("after", kind(next + by - 1));
+    }
+    const auto take_around = [&](ClueKind side, std::size_t token) {
+        take_once(side, word(token));
+        take_once("about", kind(token));
+        if (word(token).text.size() > 5)
+            take_once("begins", ClueWord(std::string(privacy::after(word(token).text, 0, 5))));
+    };
+    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
+        take_around("near-", token);
+    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+        take_around("near+", token);
+
+    constexpr std::size_t BYTES = 300;
+    const std::size_t first = person.span.start - std::min(person.span.start, BYTES);
+    auto find = std::ranges::lower_bound(finds, first, {}, &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < person.span.end + BYTES; ++find)
+        if (person.span.contains({find->first, find->first + 1}))
+            take_once("rule", find->second);
+    auto other = std::ranges::lower_bound(others, first, {}, &std::pair<std::size_t, ClueWord>::first);
+    for (; other != others.end() && other->first < person.span.end + BYTES; ++other)
+        take_once("with", other->second);
+}
+
 template <class Take>
 void Clues::of(const Asked& asked, const Take& take) const
 {
     if (asked.question == Question::PASSAGE) {
         of_passage(asked.span, take);
+        return;
+    }
+    if (asked.question == Question::PERSON) {
+        of_person(asked, take);
         return;
     }
     const std::size_t here = token_at(asked.span.start);

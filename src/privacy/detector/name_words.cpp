@@ -25,7 +25,7 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
 {
     std::unordered_map<std::string_view, KnownWord> known;
     for (const auto& [name, words] : word_list_files()) {
-        if (name == "public_people" || name == "clues" || name == "ordinary")
+        if (name == "public_people" || name == "clues" || name == "kinds" || name == "ordinary")
             continue;
         for (const std::string_view word : text::split_white_space(words)) {
             KnownWord& entry = known[word];

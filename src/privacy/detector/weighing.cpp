@@ -3,8 +3,11 @@
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 #include <algorithm>
+#include <cmath>
+#include <unordered_map>
 
 namespace vellamor::privacy
 {
@@ -15,25 +18,23 @@ namespace
 // All are logarithms of odds. A word that joins a name needs less than one alone.
 constexpr double NAME = -1.5;
 constexpr double JOINED_NAME = -2.5;
-constexpr double LONE_NAME = -1.5;
-constexpr double FULL_NAME = -2.5;
 constexpr double LONE_ADDRESS = -2;
 constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
-// From here on a name is surely a patient's: what the word, and what word and passage together must have.
-constexpr double SURE_WORD = -2;
-constexpr double SURE_NAME = -0.4;
-// Who has a public role is a patient only where the passage leaves no doubt: "Juan Gil, periodista, VIH
-// negativo".
-constexpr double SURE_PASSAGE = 1;
+// From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
+// is left alone: less is enough where a patient is spoken of.
+constexpr double PATIENT = 0;
+constexpr double SOMEBODY = -3.5;
+constexpr double SOMEBODY_BESIDE_PATIENT = -9;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
 constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
 constexpr double MOST_OF_PASSAGE_FOR_ADDRESS = 1;
+// Nor may the prose around a patient speak against her for ever.
+constexpr double LEAST_OF_PASSAGE = -3;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
-constexpr double SURE_OWNER = 1.5;
-// Even with a label or a title it is nobody's to hide: "Dña. Ana Gil, gerente", "me llamo Ana y soy matrona"
+// Even with a label it is nobody's to hide.
 constexpr double LABELLED = -2;
 // "René Favaloro nació en La Plata el 12 de julio de 1923"
 constexpr double ANYBODYS_BIRTH = -2;
@@ -50,7 +51,7 @@ constexpr std::size_t FEWEST_LETTERS = 4;
 constexpr std::size_t FEWEST_WORDS = 10;
 
 // "secretaria@…", "citas.externas@…"
-bool is_of_office(std::string_view address)
+bool is_office(std::string_view address)
 {
     static const Pattern office(
         R"( (?i) ^ (?: secretar | info | dp[do]\b | rrhh | personal\b | aten | contacto
@@ -83,16 +84,6 @@ bool follows_institution(std::string_view text, const Span& find)
     return institution.occurs_in(before(text, find.start, 160));
 }
 
-// "Hola, Sergi:", "Gracias, don Aurelio"
-bool is_greeted(std::string_view text, const Span& name)
-{
-    static const Pattern greeting(
-        R"( (?i) \b (?: hola | buen[oa]s \s (?: d[ií]as | tardes | noches ) | querid[oa]s? | estimad[oa]s?
-            | gracias
-        | saludos? | abrazos? | besos ) ,? \s (?: (?: a | para | don | doña ) \s )? $ )");
-    return greeting.occurs_in(before(text, name.start, 32));
-}
-
 class Weighing
 {
 public:
@@ -101,10 +92,51 @@ public:
           passages(asked_passages(text)), passage_odds(judge(clues, passages)),
           name_odds(judge(clues, asked_names(words)))
     {
+        remember_places();
     }
 
-    // What rather belongs to an institution or to somebody known is no reason to stop a text. Where one datum
-    // is surely a patient's, those around it are as well.
+    // Names that no rule finds.
+    void add_names()
+    {
+        for (std::size_t word = 0; word < words.size(); ++word) {
+            if (!may_be_name(word, NAME) || words[word].shape == NameWord::Shape::INITIAL)
+                continue;
+            std::size_t first = word;
+            while (first > 0 && word - first < MOST_JOINED && joins(first) &&
+                   may_be_name(first - 1, JOINED_NAME))
+                --first;
+            while (word + 1 < words.size() && word - first < MOST_JOINED && joins(word + 1) &&
+                   may_be_name(word + 1, JOINED_NAME))
+                ++word;
+            const Span name{words[first].span.start, words[word].span.end};
+            const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
+            // Who presents, writes or signs is no patient, unless the passage is about one.
+            if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
+                (odds_of_passage(name.start) > 0 || (!has_public_role(text, name) && !is_cited(text, name))))
+                add_name(name);
+        }
+    }
+
+    // Whether somebody is a patient tells all that is said wherever the name stands, taken together: a guest
+    // who was introduced once may speak of illnesses from then on.
+    void judge_people()
+    {
+        std::vector<DetectorMatch*> people;
+        std::vector<Asked> asked;
+        for (DetectorMatch& match : found)
+            if (match.rule->category == PrivacyCategory::PERSON_NAME && match.rule != &rules::NAME_PUBLIC) {
+                people.push_back(&match);
+                asked.push_back(asked_person(words, match.span));
+            }
+        const auto odds = odds_of_people(asked);
+        const bool tells_of_patient = std::ranges::any_of(odds, [](double odds) { return odds > PATIENT; });
+        for (std::size_t person = 0; person < people.size(); ++person)
+            settle(*people[person], odds[person], tells_of_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY);
+        std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
+    }
+
+    // What rather belongs to an institution is no reason to stop a text. Where one datum is surely a
+    // patient's, those around it are as well.
     void doubt()
     {
         const auto odds = judge(clues, asked_finds(found));
@@ -113,29 +145,28 @@ public:
             DetectorMatch& match = found[find];
             if (match.severity() != PrivacySeverity::CRITICAL)
                 continue;
-            const double total = odds[find] + odds_of_passage(match.span.start);
-            match.is_doubted = is_public(match) || total < least_odds(match);
-            if (!match.is_doubted && (total >= SURE_FIND || least_odds(match) < SURE_OWNER))
+            if (match.rule->category != PrivacyCategory::PERSON_NAME) {
+                const double total = odds[find] + odds_of_passage(match.span.start);
+                match.is_doubted = is_of_office(match) || total < least_odds(match);
+            }
+            if (!match.is_doubted)
                 sure.push_back(match.span.start);
         }
         std::ranges::sort(sure);
         for (DetectorMatch& match : found) {
+            if (!match.is_doubted || match.rule->category == PrivacyCategory::PERSON_NAME)
+                continue;
             const std::size_t first = match.span.start - std::min(match.span.start, ONE_PATIENT);
             const auto near = std::ranges::lower_bound(sure, first);
-            if (match.is_doubted && near != sure.end() && *near < match.span.end + ONE_PATIENT)
-                match.is_doubted = is_public(match);
+            if (near != sure.end() && *near < match.span.end + ONE_PATIENT)
+                match.is_doubted = is_of_office(match);
         }
     }
 
-    // Of a name that nothing but a list of names tells, what stands around it has to speak for a patient.
     void drop_what_is_nobodys()
     {
         std::erase_if(found, [&](const DetectorMatch& match) {
             const double passage = odds_of_passage(match.span.start);
-            if (match.rule == &rules::NAME_LONE)
-                return odds_of_name(match.span) + passage < LONE_NAME;
-            if (match.rule == &rules::NAME_GIVEN_SURNAME)
-                return odds_of_name(match.span) + passage < FULL_NAME;
             const auto odds = [&] { return judge(clues, asked_finds({match})).front(); };
             if (match.rule == &rules::ADDRESS_JUDGED)
                 return odds() + std::min(passage, MOST_OF_PASSAGE_FOR_ADDRESS) < LONE_ADDRESS;
@@ -149,10 +180,7 @@ public:
                    (category == PrivacyCategory::ADDRESS ? odds() + passage < SOME_HOME
                                                          : passage < SOME_PATIENT);
         });
-        find_at.assign(text.size(), 0);
-        for (std::size_t find = 0; find < found.size(); ++find)
-            std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
-                      find + 1);
+        remember_places();
     }
 
     void add_numbers()
@@ -170,37 +198,93 @@ public:
         }
     }
 
-    void add_names()
+private:
+    void remember_places()
     {
-        for (std::size_t word = 0; word < words.size(); ++word) {
-            if (!may_be_name(word, NAME) || words[word].shape == NameWord::Shape::INITIAL)
-                continue;
-            std::size_t first = word;
-            while (first > 0 && word - first < MOST_JOINED && joins(first) &&
-                   may_be_name(first - 1, JOINED_NAME))
-                --first;
-            while (word + 1 < words.size() && word - first < MOST_JOINED && joins(word + 1) &&
-                   may_be_name(word + 1, JOINED_NAME))
-                ++word;
-            const Span name{words[first].span.start, words[word].span.end};
-            const double odds = odds_of_name(name);
-            const double passage = odds_of_passage(name.start);
-            // Who presents, writes, signs or is greeted is no patient, unless the passage is about one.
-            const bool has_role = passage <= SURE_PASSAGE && has_public_role(text, name);
-            const bool is_sure = odds > SURE_WORD && odds + passage > SURE_NAME && !is_any_word(first, word);
-            const bool is_place = first == word && !words[word].known.is_given_name && is_home(text, name);
-            if (!is_place && !is_public_person(name.of(text)) && !names_a_thing(text, name) &&
-                (passage > 0 || (!has_role && !is_cited(text, name))))
-                add_name(name, is_sure && !has_role && (passage > SURE_PASSAGE || !is_greeted(text, name)));
-        }
+        find_at.assign(text.size(), 0);
+        for (std::size_t find = 0; find < found.size(); ++find)
+            std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
+                      find + 1);
     }
 
-private:
+    template <class Take>
+    void for_words_of(const Span& name, const Take& take) const
+    {
+        const auto start_of = [](const NameWord& word) { return word.span.start; };
+        for (auto word = std::ranges::lower_bound(words, name.start, {}, start_of);
+             word != words.end() && word->span.start < name.end; ++word)
+            take(*word);
+    }
+
+    // Names that share a word are one person's.
+    std::vector<double> odds_of_people(const std::vector<Asked>& names) const
+    {
+        struct Said {
+            double odds = 0;
+            std::size_t times = 0;
+        };
+
+        std::unordered_map<std::string, Said> said;
+        const auto odds = judge(clues, names);
+        for (std::size_t name = 0; name < names.size(); ++name) {
+            const Span& span = names[name].span;
+            const double here =
+                odds[name] + odds_of_name(span) +
+                std::max(odds_of_passage(span.start) + odds_of_sentence(span.start) / 2, LEAST_OF_PASSAGE);
+            for_words_of(span, [&](const NameWord& word) {
+                Said& known = said[plain_latin(word.span.of(text))];
+                known.odds += here;
+                ++known.times;
+            });
+        }
+        std::vector<double> together;
+        for (const Asked& name : names) {
+            Said most;
+            for_words_of(name.span, [&](const NameWord& word) {
+                const Said& known = said[plain_latin(word.span.of(text))];
+                if (known.times > most.times)
+                    most = known;
+            });
+            // What is said again and again is no new proof each time.
+            together.push_back(most.odds / std::sqrt(std::max<double>(most.times, 1)));
+        }
+        return together;
+    }
+
+    // Empties the span of a name that is nobody's.
+    void settle(DetectorMatch& name, double odds, double least) const
+    {
+        name.is_doubted = odds <= PATIENT || is_public_person(name.span.of(text));
+        const bool is_guess = name.rule == &rules::NAME_LONE || name.rule == &rules::NAME_GIVEN_SURNAME ||
+                              name.rule == &rules::NAME_JUDGED;
+        if (is_guess && odds < least)
+            name.span.end = name.span.start;
+        if (name.is_doubted)
+            return;
+        if (name.rule == &rules::NAME_GIVEN_SURNAME)
+            name.rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
+        else if (name.rule == &rules::NAME_TITLE_SINGLE)
+            name.rule = &rules::NAME_TITLE_PRIVATE;
+        else if (name.rule == &rules::NAME_JUDGED)
+            name.rule = &rules::NAME_JUDGED_SURE;
+        else if (name.rule->name == rules::NAME_CALLED.name)
+            name.rule = &rules::NAME_CALLED;
+    }
+
     // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
     double odds_of_passage(std::size_t place) const
     {
         const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
         return passage_odds[next - passages.begin() - 1];
+    }
+
+    // The same, of nothing but its own sentence.
+    double odds_of_sentence(std::size_t place) const
+    {
+        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
+        Asked sentence = *std::prev(next);
+        sentence.span = {sentence.sentence, next == passages.end() ? text.size() : next->sentence};
+        return judge(clues, {sentence}).front();
     }
 
     bool joins(std::size_t word) const
@@ -218,19 +302,9 @@ private:
                (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
     }
 
-    // "CORTES YA HECHOS", "Bueno, se come la córnea": a lone word in capitals or of every day may be
-    // anything.
-    bool is_any_word(std::size_t first, std::size_t last) const
+    bool is_of_office(const DetectorMatch& match) const
     {
-        return first == last && !words[first].known.is_given_name &&
-               (words[first].shape == NameWord::Shape::CAPITALS || words[first].known.is_everyday);
-    }
-
-    bool is_public(const DetectorMatch& match) const
-    {
-        const std::string_view data = match.span.of(text);
-        return (match.rule == &rules::EMAIL && is_of_office(data)) ||
-               (match.rule->category == PrivacyCategory::PERSON_NAME && is_public_person(data));
+        return match.rule == &rules::EMAIL && is_office(match.span.of(text));
     }
 
     bool is_mobile(const DetectorMatch& match) const
@@ -239,27 +313,19 @@ private:
     }
 
     // What has neither a label nor a form of its own is doubted soon. A labelled telephone may be that of an
-    // institution which is named before it, and a clinical word nearby tells of somebody, not of a patient.
+    // institution which is named before it.
     double least_odds(const DetectorMatch& match) const
     {
-        static constexpr const Rule* UNSURE[] = {
-            &rules::PHONE_INTL,     &rules::PHONE_ES,   &rules::PHONE_US,  &rules::ADDRESS_ES,
-            &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN, &rules::NAME_LONE, &rules::QUASI_IDENTIFIERS_3};
-        static constexpr const Rule* OFTEN_LABELLED[] = {
-            &rules::EMAIL,       &rules::PHONE_ES_LABELLED,    &rules::NAME_TITLE_PRIVATE,
-            &rules::NAME_CALLED, &rules::NAME_PATIENT_CONTEXT, &rules::NAME_FIELD};
+        static constexpr const Rule* UNSURE[] = {&rules::PHONE_INTL,     &rules::PHONE_ES,
+                                                 &rules::PHONE_US,       &rules::ADDRESS_ES,
+                                                 &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN};
         constexpr double NEVER = std::numeric_limits<double>::lowest();
-        if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
-            return LABELLED;
-        if (match.rule == &rules::PHONE_ES_LABELLED && !is_mobile(match) &&
-            follows_institution(text, match.span))
-            return SURE_FIND;
-        if (std::ranges::find(OFTEN_LABELLED, match.rule) != std::end(OFTEN_LABELLED))
-            return LABELLED;
         if (match.rule == &rules::BIRTH_DATE)
             return ANYBODYS_BIRTH;
-        if (match.rule == &rules::NAME_GIVEN_SURNAME_CLINICAL)
-            return SURE_OWNER;
+        if (match.rule == &rules::EMAIL || (match.rule == &rules::ADDRESS_ES && is_home(text, match.span)))
+            return LABELLED;
+        if (match.rule == &rules::PHONE_ES_LABELLED)
+            return !is_mobile(match) && follows_institution(text, match.span) ? SURE_FIND : LABELLED;
         return std::ranges::find(UNSURE, match.rule) != std::end(UNSURE) ? SURE_FIND : NEVER;
     }
 
@@ -282,22 +348,15 @@ private:
         return find == find_at.begin() + span.end ? nullptr : &found[*find - 1];
     }
 
-    // A rule may have found a part of it already, or have left open whose name it is.
-    void add_name(const Span& name, bool is_sure)
+    // A rule may have found a part of it already.
+    void add_name(const Span& name)
     {
         DetectorMatch* const known = find_in(name);
         if (!known || known->rule->category != PrivacyCategory::PERSON_NAME ||
-            known->severity() == PrivacySeverity::LOW) {
-            found.push_back({is_sure ? &rules::NAME_JUDGED_SURE : &rules::NAME_JUDGED, name});
-            return;
-        }
-        known->span = {std::min(known->span.start, name.start), std::max(known->span.end, name.end)};
-        if (is_sure && known->rule == &rules::NAME_GIVEN_SURNAME)
-            known->rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
-        else if (is_sure && known->rule == &rules::NAME_TITLE_SINGLE)
-            known->rule = &rules::NAME_TITLE_PRIVATE;
-        else if (is_sure && known->rule->name == rules::NAME_CALLED.name)
-            known->rule = &rules::NAME_CALLED;
+            known->severity() == PrivacySeverity::LOW)
+            found.push_back({&rules::NAME_JUDGED, name});
+        else
+            known->span = {std::min(known->span.start, name.start), std::max(known->span.end, name.end)};
     }
 
     const std::string_view text;
@@ -320,10 +379,11 @@ void weigh(const NameReader& reader, Matches& found)
         return;
     }
     Weighing weighing(reader, found);
+    weighing.add_names();
+    weighing.judge_people();
     weighing.doubt();
     weighing.drop_what_is_nobodys();
     weighing.add_numbers();
-    weighing.add_names();
 }
 
 }

@@ -59,13 +59,15 @@ SearchedVideo search(AppContext& context, PictureReader& reader, const Scanner& 
                       .is_discounted = is_discounted},
                      job.token);
     // Each picture is the last one that was shown up to its time; there is always one.
-    PictureStream pictures({.input = file_input_args(row.file),
-                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0", row.every_ms),
-                            .gives_way = true});
-    while (auto picture = pictures.next(job.token)) {
+    PictureStream pictures(
+        {.input = file_input_args(row.file),
+         .filter = fmt::format("fps=1000/{}:round=up:start_time=0", look_every_ms(row.every_ms)),
+         .gives_way = true});
+    std::int64_t at_ns = 0;
+    for (; auto picture = pictures.next(job.token);
+         at_ns += std::int64_t{look_every_ms(row.every_ms)} * 1'000'000) {
         video.width = static_cast<std::uint32_t>(picture->width);
         video.height = static_cast<std::uint32_t>(picture->height);
-        const std::int64_t at_ns = scan.pictures() * interval_ns;
         job.progress(total_ms ? std::optional(std::min(static_cast<double>(at_ns) / 1e6 / *total_ms, 0.999))
                               : std::nullopt,
                      "Leyendo el texto de la imagen");

@@ -1,6 +1,7 @@
 #include "privacy/pictures/mask_proposals.h"
 
 #include "privacy/findings.h"
+#include "privacy/pictures/picture_text.h"
 
 namespace vellamor::privacy
 {
@@ -92,13 +93,18 @@ std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& a
             proposal.frame_width = frame->frame_width;
             proposal.frame_height = frame->frame_height;
         }
-        for (const auto& [at_ns, rect] : whole_track(database, finding, *place)) {
+        const auto track = whole_track(database, finding, *place);
+        for (auto point = track.begin(); point != track.end(); ++point) {
+            // On its way from one place to another it may be anywhere between.
+            const std::int64_t at_ns = point->at_ns;
+            const NormRect rect =
+                std::next(point) == track.end() ? point->rect : united(point->rect, std::next(point)->rect);
             const double x = std::max(rect.x - ROOM * rect.w, 0.0);
             const double y = std::max(rect.y - ROOM * rect.h, 0.0);
-            proposal.x.push_back({at_ns, x, Easing::LINEAR});
-            proposal.y.push_back({at_ns, y, Easing::LINEAR});
-            proposal.w.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.w, 1 - x), Easing::LINEAR});
-            proposal.h.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.h, 1 - y), Easing::LINEAR});
+            proposal.x.push_back({at_ns, x, Easing::HOLD});
+            proposal.y.push_back({at_ns, y, Easing::HOLD});
+            proposal.w.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.w, 1 - x), Easing::HOLD});
+            proposal.h.push_back({at_ns, std::min((1 + 2 * ROOM) * rect.h, 1 - y), Easing::HOLD});
         }
         proposal.range = {proposal.x.front().at_ns, proposal.x.back().at_ns};
         proposals.push_back(std::move(proposal));

@@ -2,6 +2,7 @@
 
 #include "core/platform.h"
 #include "core/process/tools.h"
+#include "privacy/pictures/labels.h"
 
 namespace vellamor::privacy
 {
@@ -59,7 +60,9 @@ PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const 
         place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    return arrange(read_with_tesseract(picture, haste, stop));
+    PictureText text = arrange(read_with_tesseract(picture, haste, stop));
+    text.labels = labels_in(picture, text);
+    return text;
 }
 
 }

@@ -187,7 +187,13 @@ NormRect place_of(const PictureText& picture, const DetectorMatch& match)
                 clamped(rect.x - beside, rect.y - above, rect.x + rect.w + beside, rect.y + rect.h + above);
             place = place ? united(*place, word) : word;
         }
-    return place.value();
+    const NormRect& found = place.value();
+    const double x = found.x + found.w / 2;
+    const double y = found.y + found.h / 2;
+    const auto label = std::ranges::find_if(picture.labels, [&](const NormRect& label) {
+        return label.x <= x && x <= label.x + label.w && label.y <= y && y <= label.y + label.h;
+    });
+    return label == picture.labels.end() ? found : united(found, *label);
 }
 
 std::vector<ScreenPhrase> phrases_of(const PictureText& picture, const std::vector<DetectorMatch>& matches)

@@ -24,6 +24,8 @@ struct PictureText {
     std::vector<Word> words;
     // What stands between two tabs or ends of rows.
     std::vector<Span> phrases;
+    // Each is one thing with all that is written on it, the largest first.
+    std::vector<NormRect> labels = {};
 };
 
 PictureText arrange(const ReadPage& page);
@@ -31,7 +33,7 @@ PictureText arrange(const ReadPage& page);
 // What of the text is the data that was found.
 std::vector<Span> data_of(const DetectorMatch& match);
 
-// Around the words that hold the data, with a little room.
+// Around the words that hold the data, with a little room, or the whole label on which they stand.
 NormRect place_of(const PictureText& picture, const DetectorMatch& match);
 
 // Nobody should be warned of names that were guessed in specks and patterns.

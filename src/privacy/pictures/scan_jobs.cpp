@@ -20,7 +20,7 @@ ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const 
     const std::uint32_t every_ms = effective_interval_ms(args.every_ms);
     PictureScan scan(reader, scanner, {.subject = subject, .track_id = args.track_id, .every_ms = every_ms},
                      job.token);
-    recording->each(args.session_id, args.track_id, every_ms,
+    recording->each(args.session_id, args.track_id, look_every_ms(every_ms),
                     job.stretch(0, 1, "Leyendo el texto de la imagen"),
                     [&](std::int64_t at_ns, GreyPicture picture) { scan.add(at_ns, std::move(picture)); });
     const auto found = scan.findings();

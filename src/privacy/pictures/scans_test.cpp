@@ -33,7 +33,8 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
                                           [](const auto& item) { return item.finding.category; });
     ASSERT_NE(number, found.findings.end());
     const auto& place = std::get<FrameLocation>(number->finding.location);
-    EXPECT_EQ(place.range.start_ns, 1'000'000'000);
+    // Between the last picture without it and the first.
+    EXPECT_EQ(place.range.start_ns, 800'000'000);
     EXPECT_EQ(place.range.end_ns, 2'000'000'000);
     EXPECT_NEAR(place.rect.y, 100 / 720.0, 0.01);
     EXPECT_GT(place.rect.x + place.rect.w, 450 / 1280.0);
@@ -41,13 +42,11 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     EXPECT_LT(place.rect.h, 0.04);
     EXPECT_EQ(audit::list(context, {.kind = AuditKind::PRIVACY_BLOCKED}).at(0).subject, "piece:pieza");
 
-    // It came between two pictures, so the mask begins with the one that didn't show it yet.
     const auto masks = mask_proposals(context, {"export", "pieza", "16:9"});
     const auto mask = std::ranges::find(masks, number->finding.id, &MaskProposal::finding_id);
     ASSERT_NE(mask, masks.end());
-    EXPECT_EQ(mask->range.start_ns, 0);
+    EXPECT_EQ(mask->range.start_ns, 800'000'000);
     EXPECT_EQ(mask->range.end_ns, 2'000'000'000);
-    EXPECT_EQ(mask->x.size(), 3);
 }
 
 TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)
@@ -173,6 +172,32 @@ TEST_F(Scans, SetAsideOnlyTitlesWhoseDataIsKnown)
     args.burned_text->front().range = {9'000'000'000, 10'000'000'000};
     scan(args);
     EXPECT_EQ(review().pending, 1);
+}
+
+// What is read on a wristband tells whose the rest of it is.
+TEST_F(Scans, HideAPhotographedLabelWhole)
+{
+    const auto file = context.paths.exports_dir / "pulsera.mp4";
+    std::filesystem::create_directories(file.parent_path());
+    const auto line = [](int y, std::string_view words) {
+        return fmt::format(",drawtext=font='DejaVu Sans':fontsize=22:x=440:y={}:text='{}'", y, words);
+    };
+    run_ffmpeg({.arguments = {"-f", "lavfi", "-i", "color=0x8a6a50:s=1280x720:r=5:d=1", "-vf",
+                              "drawbox=x=400:y=300:w=420:h=130:color=0xf0f0ea:t=fill" +
+                                  line(312, "Paciente Teresa Molina Sanz") + line(350, "NHC 458213") +
+                                  line(388, "Cama 12 Planta 3"),
+                              file}});
+    exported(file);
+    scan({.piece_id = "pieza", .file = file});
+    const auto found = review().findings;
+    ASSERT_FALSE(found.empty());
+    for (const auto& [finding, scan_id, revision, path, draft, format, width, height] : found) {
+        const NormRect& rect = std::get<FrameLocation>(finding.location).rect;
+        EXPECT_LT(rect.x, 405 / 1280.0);
+        EXPECT_GT(rect.x + rect.w, 815 / 1280.0);
+        EXPECT_GT(rect.y + rect.h, 425 / 720.0);
+        EXPECT_LT(rect.w * rect.h, 0.09);
+    }
 }
 
 }

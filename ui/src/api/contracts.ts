@@ -159,6 +159,12 @@ export type AreasState = {
     offline_mode: boolean;
 };
 
+export type AskedPiece = {
+    revision: number;
+    version: number;
+    visual: VisualIdentityInput;
+};
+
 export type AspectPreset = "VERTICAL9X16" | "SQUARE1X1" | "PORTRAIT4X5" | "HORIZONTAL16X9";
 
 export type Asset = {
@@ -423,6 +429,7 @@ export type BatchRejection = {
     edl_id: string;
     title: string;
     reason: string;
+    remedy?: Remedy | null;
 };
 
 export type BatchRequest = {
@@ -2006,6 +2013,7 @@ export type ExportRequest = {
     batch_id?: string | null;
     output_dir?: string | null;
     ordinal?: number | null;
+    piece?: AskedPiece | null;
 };
 
 export type ExportResult = {
@@ -2135,6 +2143,11 @@ export type FigureElementInput = {
 
 export type FigureFit = "CONTAIN" | "COVER";
 
+export type FilmForm = {
+    colors: string;
+    sound: number;
+};
+
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
     | { type: "FRAME" } & FrameLocation
@@ -2163,6 +2176,12 @@ export type FindingsArgs = {
     subject_type?: string | null;
     subject_id?: string | null;
     only_pending?: boolean;
+};
+
+export type FindingsResolveArgs = {
+    ids: string[];
+    resolution: FindingResolution;
+    note?: string | null;
 };
 
 export type FocusArea = {
@@ -2966,6 +2985,7 @@ export type MaskItem = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
+    more_finding_ids?: string[] | null;
 };
 
 export type MaskItemInput = {
@@ -2977,6 +2997,7 @@ export type MaskItemInput = {
     strength: number;
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
+    more_finding_ids?: string[] | null;
 };
 
 export type MaskProposal = {
@@ -5402,6 +5423,7 @@ export type Track = {
     frames_captured: number;
     frames_dropped: number;
     synthetic: boolean;
+    film?: FilmForm | null;
 };
 
 export type TrackHealth = "OK" | "DEGRADED" | "STALLED" | "LOST" | "STOPPED";
@@ -6077,6 +6099,7 @@ export type Methods = {
     "media.companion_text": { args: PieceArg; result: string | null };
     "media.derivatives": { args: SessionArg; result: Derivatives | null };
     "media.dev_fixture_session": { args: DevFixtureArgs; result: RecordingSession };
+    "media.edl_add_card": { args: IdArg; result: EditDecisionList };
     "media.edl_add_citation": { args: CitationArgs; result: EditDecisionList };
     "media.edl_auto_zoom": { args: EdlIdArg; result: EditDecisionList };
     "media.edl_catch_up": { args: CatchUpArgs; result: EditDecisionList };
@@ -6109,6 +6132,7 @@ export type Methods = {
     "privacy.export_review": { args: PieceArg; result: ExportPrivacyReview };
     "privacy.finding_resolve": { args: FindingResolveArgs; result: PrivacyFinding };
     "privacy.findings": { args: FindingsArgs; result: PrivacyFinding[] };
+    "privacy.findings_resolve": { args: FindingsResolveArgs; result: PrivacyFinding[] };
     "privacy.frame_track": { args: IdArg; result: FrameTrackPoint[] };
     "privacy.mask_proposals": { args: SubjectArgs; result: MaskProposal[] };
     "privacy.question_allow": { args: IdArg; result: null };

@@ -1,8 +1,8 @@
 import { type RpcError, toRpcError } from "../api/rpc";
 import { settleField } from "../kit/focus";
 import type { SaveState } from "../kit/SaveMark";
-import { unreadIn } from "../kit/unread";
 import { notify } from "./notify";
+import { areFormsChanged, changedField, leadTo } from "./unsaved";
 
 const RETRY_AFTER = 5_000;
 
@@ -121,16 +121,7 @@ export function saverOf(record: string) {
 
 const isUnsaved = ({ progress }: Saver) => progress.state !== "saved";
 
-const changedForms = new Set<string>();
-
-// For what only the user himself stores.
-export function holdForm(name: string, isChanged: boolean) {
-    if (isChanged) changedForms.add(name);
-    else changedForms.delete(name);
-}
-
-const isAnythingUnsaved = () =>
-    changedForms.size > 0 || unreadIn() !== undefined || [...savers.values()].some(isUnsaved);
+const isAnythingUnsaved = () => areFormsChanged() || [...savers.values()].some(isUnsaved);
 
 export function flushAll() {
     return Promise.allSettled([...savers.values()].filter(isUnsaved).map((saver) => saver.flush()));
@@ -156,8 +147,10 @@ export function guardUnsaved() {
         (event as CustomEvent<Promise<unknown>[]>).detail.push(finishTyping()),
     );
     window.addEventListener("vellamor://leaving", (event) => {
-        if (isAnythingUnsaved())
-            (event as CustomEvent<string[]>).detail.push("¿Cerrar sin guardar los cambios?");
+        if (!isAnythingUnsaved()) return;
+        const field = changedField();
+        (event as CustomEvent<string[]>).detail.push(field?.question ?? "¿Cerrar sin guardar los cambios?");
+        if (field) leadTo(field.place);
     });
     window.addEventListener("beforeunload", (event) => {
         settleField();

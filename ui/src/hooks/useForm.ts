@@ -2,7 +2,7 @@ import { create } from "zustand";
 import { forgetUnread, unreadIn, useUnreadTexts } from "../kit/unread";
 import { isSame, merge } from "./merge";
 import { requireRead } from "./requireRead";
-import { holdForm } from "./saver";
+import { holdForm } from "./unsaved";
 
 type Draft<Value> = { before: Value; value: Value };
 

@@ -9,6 +9,8 @@ type Unread = {
     complaint: string;
     // What the field shows of its value, which still holds.
     instead: string;
+    // The address at which it stands.
+    place: string;
 };
 
 const useTexts = create<Record<string, Unread>>(() => ({}));
@@ -43,7 +45,13 @@ export function useUnread(label: ReactNode, shown: string) {
         now: isStale ? undefined : found,
         keep: (text: string, complaint: string) =>
             useTexts.setState({
-                [name]: { label: isKept ? label : "", text, complaint, instead: shown },
+                [name]: {
+                    label: isKept ? label : "",
+                    text,
+                    complaint,
+                    instead: shown,
+                    place: window.location.pathname + window.location.search,
+                },
             }),
         forget: () => forget(name),
     };

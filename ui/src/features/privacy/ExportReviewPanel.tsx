@@ -158,9 +158,11 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
                         canAcceptRisk
                         scope="esta pieza"
                         describe={(finding) => describe(items.get(finding) as ExportReviewFinding)}
-                        onMask={(finding) =>
-                            onMask(seenTogether(items.get(finding) as ExportReviewFinding, findings))
-                        }
+                        onMask={(chosen) => {
+                            const wanted = chosen.map((finding) => items.get(finding) as ExportReviewFinding);
+                            const [first, ...others] = wanted;
+                            return onMask(others.length > 0 ? wanted : seenTogether(first, findings));
+                        }}
                     />
                 </Disclosure>
             )}

@@ -7,6 +7,7 @@ import type {
 } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useAction } from "../../hooks/useAction";
+import { useFirst } from "../../hooks/useFirst";
 import { Button } from "../../kit/Button";
 import { Input } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
@@ -79,12 +80,15 @@ function RiskForm({ scope, busy, onSubmit }: RiskFormProps) {
 
 type Ways = {
     // Hides what is seen on the screen. What one piece hides, others may show: so nobody just says that it is hidden.
-    onMask?: (finding: PrivacyFinding) => Promise<unknown>;
+    onMask?: (findings: PrivacyFinding[]) => Promise<unknown>;
     // Why there is nothing to hide, such as that it is hidden already.
     whyNoMask?: (finding: PrivacyFinding) => string | null;
     // Leads to where it is seen, if it is.
     wayTo?: (finding: PrivacyFinding) => (() => void) | null;
 };
+
+// A screen full of patients has hundreds.
+const FIRST = 50;
 
 type Choice = { label: string; icon?: IconName; run: () => void };
 
@@ -104,7 +108,7 @@ function choicesFor(
         !whyNoMask?.(finding) && {
             label: "Enmascarar en el montaje",
             icon: "mask",
-            run: () => decide(() => onMask(finding)),
+            run: () => decide(() => onMask([finding])),
         };
     const isMaskable = location.type === "FRAME";
     const show = wayTo?.(finding);
@@ -146,6 +150,12 @@ export function FindingList({
     placeOf: place,
     ...ways
 }: Props) {
+    const { shown, more } = useFirst(label, findings, FIRST);
+    const { onMask, whyNoMask } = ways;
+    const maskable = findings.filter(
+        (finding) => isPending(finding) && finding.location.type === "FRAME" && !whyNoMask?.(finding),
+    );
+    const maskAll = useAction(async () => onMask?.(maskable));
     const [explained, setExplained] = useState<string>();
     const [decided, setDecided] = useState<string>();
     const decide = useAction(async (id: string, work: () => Promise<unknown>) => {
@@ -154,9 +164,9 @@ export function FindingList({
         setExplained(undefined);
     });
     if (findings.length === 0) return null;
-    return (
+    const list = (
         <ul ref={oneStop} className="findings-list" aria-label={label}>
-            {findings.map((finding) => {
+            {shown.map((finding) => {
                 const { id, severity, category, resolution } = finding;
                 const pending = isPending(finding);
                 const busy = decide.busy && decided === id;
@@ -214,5 +224,16 @@ export function FindingList({
                 );
             })}
         </ul>
+    );
+    return (
+        <>
+            {onMask && maskable.length > 1 && (
+                <Button size="sm" icon="mask" busy={maskAll.busy} onClick={maskAll.run}>
+                    Enmascarar los {maskable.length} en el montaje
+                </Button>
+            )}
+            {list}
+            {more}
+        </>
     );
 }

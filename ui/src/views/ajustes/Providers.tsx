@@ -4,7 +4,7 @@ import { rpc } from "../../api/rpc";
 import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
-import { holdForm } from "../../hooks/saver";
+import { holdForm } from "../../hooks/unsaved";
 import { useAction } from "../../hooks/useAction";
 import { useKept } from "../../hooks/useKept";
 import { Badge } from "../../kit/Badge";

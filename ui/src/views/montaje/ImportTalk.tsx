@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { isInWebview } from "../../api/connection";
 import { rpc } from "../../api/rpc";
+import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { Button } from "../../kit/Button";
@@ -21,7 +22,11 @@ export function ImportTalk() {
         if (chosen) setPath(chosen);
     });
     const bring = useAction(async () => {
-        const { id } = await rpc("analysis.import_talk", { path: path.trim(), title: title.trim() || null });
+        const { id, incidents } = await rpc("analysis.import_talk", {
+            path: path.trim(),
+            title: title.trim() || null,
+        });
+        for (const { message, outcome } of incidents) notify.warn(message, outcome);
         setIsOpen(false);
         address.put({ sesion: id });
     });

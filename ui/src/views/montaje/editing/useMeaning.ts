@@ -17,8 +17,10 @@ async function blockingIssues(edl: EditDecisionList, taken: Taken): Promise<Safe
 // Warns when a step leaves out something of the recording that changes the meaning of the rest.
 export function useMeaning(open: OpenList) {
     const latest = useRef(open);
-    const warning = useRef(0);
+    const warning = useRef({ id: 0, message: "" });
     const { list } = open;
+    // It speaks of this piece.
+    useEffect(() => () => dismissNotice(warning.current.id), []);
     useEffect(() => {
         const before = latest.current.list;
         latest.current = open;
@@ -26,7 +28,7 @@ export function useMeaning(open: OpenList) {
         const [was, is] = [takenFrom(before), takenFrom(list)];
         if (isSame(was, is)) return;
         // Whoever goes back to an earlier state knows it, and has done what the warning offers.
-        if (open.redo) return dismissNotice(warning.current);
+        if (open.redo) return dismissNotice(warning.current.id);
 
         const undo = () => {
             if (latest.current.list.tracks === list.tracks) latest.current.undo?.();
@@ -35,11 +37,16 @@ export function useMeaning(open: OpenList) {
         Promise.all([blockingIssues(before, was), blockingIssues(list, is)])
             .then(([known, found]) => {
                 const issue = found.find(({ message }) => !known.some((other) => other.message === message));
+                const { id, message } = warning.current;
+                if (!found.some((other) => other.message === message)) dismissNotice(id);
                 if (issue && !latest.current.redo)
-                    warning.current = notify.warn("Lo que queda puede decir otra cosa", issue.message, {
-                        label: "Deshacer",
-                        run: undo,
-                    });
+                    warning.current = {
+                        id: notify.warn("Lo que queda puede decir otra cosa", issue.message, {
+                            label: "Deshacer",
+                            run: undo,
+                        }),
+                        message: issue.message,
+                    };
             })
             // Without an answer there is nothing to warn of; the exports ask once more.
             .catch(() => {});

@@ -2,7 +2,8 @@ import type { ExportReviewFinding, RecordingSession } from "../../../api/contrac
 import { rpc } from "../../../api/rpc";
 import { ExportReviewPanel } from "../../../features/privacy/ExportReviewPanel";
 import { notify } from "../../../hooks/notify";
-import { maskFinding } from "../editing/maskFinding";
+import { count } from "../../../kit/format";
+import { maskFindings } from "../editing/maskFindings";
 import { useOpenList } from "../editing/openList";
 import { masksForExport } from "../list/findingMasks";
 
@@ -15,17 +16,19 @@ export function ExportReview({ session, pieceId, edlId }: Props) {
         if (!open) throw error;
         const subject = { subject_type: "export", subject_id: pieceId };
         const ids = items.map(({ finding }) => finding.id);
-        await maskFinding(open, "Máscara de privacidad desde el reescaneo", subject, ids, (list, proposal) =>
-            masksForExport(list, session, proposal),
+        const masks = await maskFindings(
+            open,
+            "Máscara de privacidad desde el reescaneo",
+            subject,
+            ids,
+            (list, proposal) => masksForExport(list, session, proposal),
         );
         const saved = await rpc("media.edl_get", { edl_id: edlId });
         const note = `Máscara añadida al montaje (revisión ${saved?.revision}).`;
-        await Promise.all(
-            ids.map((id) => rpc("privacy.finding_resolve", { id, resolution: "REDACTED", note })),
-        );
+        await rpc("privacy.findings_resolve", { ids, resolution: "REDACTED", note });
         notify.ok(
             ids.length > 1
-                ? `Máscara añadida al montaje para ${ids.length} avisos del mismo sitio`
+                ? `${count(masks.length, "máscara añadida", "máscaras añadidas")} al montaje para ${ids.length} avisos`
                 : "Máscara añadida al montaje",
             "Compruébala en el editor y vuelve a firmar la revisión: el montaje ha cambiado.",
         );

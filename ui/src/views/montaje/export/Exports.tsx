@@ -1,11 +1,13 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type {
     AspectPreset,
     BatchRejection,
     ContentPiece,
     RecordingSession,
+    Remedy,
     SessionOverview,
 } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
 import { Clearance, mayBeFinal } from "../../../features/review/Clearance";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -31,16 +33,22 @@ type Props = {
 };
 
 function Rejected({ entries }: { entries: BatchRejection[] }) {
+    const mend = useAction(({ method, id }: Remedy) => rpc(method as "media.edl_add_card", { id }));
     return (
         <Notice
             tone="warn"
             title="Algunas piezas del lote no se pueden exportar"
             body={
                 <ul className="clearance-reasons">
-                    {entries.map(({ title, reason }, index) => (
+                    {entries.map(({ title, reason, remedy }, index) => (
                         // biome-ignore lint/suspicious/noArrayIndexKey: one piece may be refused twice.
                         <li key={index}>
-                            «{title}»: {reason}
+                            «{title}»: {reason}{" "}
+                            {remedy && (
+                                <Button size="sm" busy={mend.busy} onClick={() => mend.run(remedy)}>
+                                    {remedy.label}
+                                </Button>
+                            )}
                         </li>
                     ))}
                 </ul>
@@ -81,6 +89,10 @@ function Opened({
         { piece_id: current.id },
         { changes: ["piece", "edl", "review_event", "claim", "privacy_finding"] },
     );
+    // What stood in the way may be gone, and another piece has nothing to do with it.
+    const inTheWay = JSON.stringify(clearance.data);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: they say when that may be
+    useEffect(() => setRejected([]), [current.id, inTheWay]);
     async function start(isFinal: boolean) {
         setRejected([]);
         await saveList();

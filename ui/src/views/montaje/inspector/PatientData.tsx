@@ -12,7 +12,7 @@ import { Icon } from "../../../kit/Icon";
 import { Loaded } from "../../../kit/Loaded";
 import { Progress } from "../../../kit/Progress";
 import { trackKinds } from "../../../labels/recording";
-import { maskFinding } from "../editing/maskFinding";
+import { maskFindings } from "../editing/maskFindings";
 import { isMasked, masksForRecording, usesOf } from "../list/findingMasks";
 import type { InspectorProps } from "./props";
 
@@ -95,12 +95,12 @@ export function PatientData({ open, overview, player }: InspectorProps) {
                 ? "Enmascarado en esta pieza"
                 : null;
         },
-        async onMask({ id }) {
-            const [first] = await maskFinding(
+        async onMask(findings) {
+            const [first] = await maskFindings(
                 open,
-                "Máscara de privacidad",
+                findings.length > 1 ? "Máscaras de privacidad" : "Máscara de privacidad",
                 subject,
-                [id],
+                findings.map(({ id }) => id),
                 (list, proposal) => masksForRecording(list, session, proposal),
             );
             player.seek(first.timeline.start_ns);

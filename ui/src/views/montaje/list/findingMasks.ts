@@ -39,24 +39,6 @@ function placeOf({ x, y, w, h }: Datum, at: number): NormRect {
     return { x: valueAt(x, at, 0), y: valueAt(y, at, 0), w: valueAt(w, at, 0), h: valueAt(h, at, 0) };
 }
 
-// One for all that stands in the same place, from the first moment to the last.
-export function joinedProposal(proposals: MaskProposal[]): MaskProposal | undefined {
-    const inOrder = proposals.toSorted((one, other) => one.range.start_ns - other.range.start_ns);
-    const [first] = inOrder;
-    if (!first) return undefined;
-    const end_ns = Math.max(...inOrder.map(({ range }) => range.end_ns));
-    const keys = (side: "x" | "y" | "w" | "h") =>
-        inOrder.flatMap((proposal) => proposal[side]).sort((one, other) => one.at_ns - other.at_ns);
-    return {
-        ...first,
-        range: { start_ns: first.range.start_ns, end_ns },
-        x: keys("x"),
-        y: keys("y"),
-        w: keys("w"),
-        h: keys("h"),
-    };
-}
-
 // The keys of the proposal may be that much earlier than the mask.
 function maskItem(
     proposal: MaskProposal,
@@ -251,21 +233,24 @@ export function usesOf(list: EditDecisionList, { track_id: track, range, rect }:
         .sort((one, other) => one.start_ns - other.start_ns);
 }
 
-// Whether one mask for the finding lasts as long as that.
+// Whether masks for the finding last as long as that, one after the other.
 export function isMasked(
     list: EditDecisionList,
     finding: string,
     { start_ns: start, end_ns: end }: TimeRange,
 ) {
-    return list.tracks
+    const times = list.tracks
         .filter(({ hidden }) => !hidden)
         .flatMap(({ items }) => items)
-        .some(
-            ({ enabled, kind, timeline }) =>
+        .filter(
+            ({ enabled, kind }) =>
                 enabled &&
                 kind.type === "MASK" &&
-                kind.privacy_finding_id === finding &&
-                timeline.start_ns <= start &&
-                end <= timeline.end_ns,
-        );
+                (kind.privacy_finding_id === finding || kind.more_finding_ids?.includes(finding)),
+        )
+        .map(({ timeline }) => timeline)
+        .sort((one, other) => one.start_ns - other.start_ns);
+    let covered = start;
+    for (const time of times) if (time.start_ns <= covered) covered = Math.max(covered, time.end_ns);
+    return covered >= end && times.length > 0;
 }

@@ -3,7 +3,7 @@ import { mediaUrl } from "../../../api/connection";
 import type { EditDecisionList, Job, RenderedPreview, TimeRange } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { activeJobs, isActive, waitForJob } from "../../../hooks/jobs";
-import { shellStore } from "../../../hooks/program";
+import { shellStore, useShell } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
 import { Button } from "../../../kit/Button";
@@ -42,12 +42,21 @@ function Result({ job, frameRate }: { job: Job; frameRate: number }) {
     return <Player player={player} src={`${mediaUrl(path)}&v=${job.id}`} label="Vista exacta" />;
 }
 
+// Heavy work waits for its turn, and all of it for a recording.
+function waitingFor(job: Job | undefined, isRecording: boolean) {
+    if (job?.state !== "QUEUED") return null;
+    return isRecording
+        ? "Espera a que termine la grabación. Empieza sola."
+        : "Espera a que termine otra tarea. Empieza sola.";
+}
+
 type Props = { list: EditDecisionList; range: TimeRange; onClose: () => void };
 
 // A stretch of the piece as an export will look and sound.
 export function ExactRender({ list, range, onClose }: Props) {
     const [id, setId] = useState<string | null>(null);
     const job = useJob(id);
+    const isRecording = useShell(({ recording }) => Boolean(recording));
     const isClosed = useRef(false);
     const start = useAction(
         async () => {
@@ -85,7 +94,7 @@ export function ExactRender({ list, range, onClose }: Props) {
                 <Result key={job.id} job={job} frameRate={list.fps} />
             ) : (
                 <>
-                    <p>{job?.step ?? "Preparando la vista…"}</p>
+                    <p role="status">{waitingFor(job, isRecording) ?? job?.step ?? "Preparando la vista…"}</p>
                     <Progress value={job?.progress} label="Vista exacta" />
                 </>
             )}

@@ -1,6 +1,6 @@
 import type { EditDecisionList, EdlItem, EdlTrack, MaskProposal } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
-import { joinedProposal } from "../list/findingMasks";
+import { joinedProposals } from "../list/hiddenPlaces";
 import { withNewItem } from "../list/items";
 import type { OpenList } from "./openList";
 
@@ -8,9 +8,18 @@ function failure(message: string, recovery?: string) {
     return new RpcError({ code: "CONFLICT", message, recovery, retryable: false });
 }
 
-// Hides in the piece what a scan has found in one place, and returns once that is stored. The masks are those that the
-// function makes of the proposal for it.
-export async function maskFinding(
+function withFindings(mask: EdlItem, [first, ...more]: string[]): EdlItem {
+    const { kind } = mask;
+    if (kind.type !== "MASK") return mask;
+    return {
+        ...mask,
+        kind: { ...kind, privacy_finding_id: first, ...(more.length > 0 && { more_finding_ids: more }) },
+    };
+}
+
+// Hides in the piece what a scan has found, and returns once that is stored. The masks are those that the function
+// makes of the proposals, of which there is one for all that stands together.
+export async function maskFindings(
     open: OpenList,
     label: string,
     subject: { subject_type: string; subject_id: string },
@@ -18,15 +27,19 @@ export async function maskFinding(
     make: (list: EditDecisionList, proposal: MaskProposal) => EdlItem[],
 ) {
     const proposals = await rpc("privacy.mask_proposals", subject);
-    const proposal = joinedProposal(proposals.filter(({ finding_id: id }) => findings.includes(id)));
-    if (!proposal) throw failure("No hay una propuesta de máscara para este aviso.");
-    const masks = make(open.list, proposal);
+    const wanted = new Set(findings);
+    const joined = joinedProposals(proposals.filter(({ finding_id: id }) => wanted.has(id)));
+    if (joined.length === 0) throw failure("No hay una propuesta de máscara para este aviso.");
+    const masks = joined.flatMap(({ proposal, findings }) =>
+        make(open.list, proposal).map((mask) => withFindings(mask, findings)),
+    );
     if (masks.length === 0)
         throw failure(
             "Lo que enseñaba el aviso ya no se ve en esta pieza.",
             "Si has cambiado el montaje, expórtalo de nuevo: el reescaneo mira el vídeo nuevo.",
         );
-    const holdsMasks = ({ items }: EdlTrack) => items.some(({ id }) => id === masks[0].id);
+    const ids = new Set(masks.map(({ id }) => id));
+    const holdsMasks = ({ items }: EdlTrack) => items.some(({ id }) => ids.has(id));
     const { tracks } = open.edit(label, (edl) => {
         const masked = masks.reduce((list, mask) => withNewItem(list, "MASKS", mask), edl);
         // On a hidden track they would hide nothing.
