@@ -93,9 +93,9 @@ static std::string members_in(const CitationItem& item)
     return members({"source_id", "claim_id", "label"}, source_id, claim_id, label);
 }
 
-// Which more findings it hides changes nothing that others see.
 static std::string members_in(const MaskItem& item)
 {
+    // Of the findings that it hides, the first names it.
     const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id, more_finding_ids] =
         item;
     return members({"effect", "x", "y", "w", "h", "strength", "needs_manual_review", "privacy_finding_id"},
