@@ -301,7 +301,7 @@ TEST_F(AllThatLeaves, ADeckAsksForAPatientInItsPictures)
     // Where nobody can read one, the user hears of it.
     run_ffmpeg(
         {.arguments = {"-y", "-f", "lavfi", "-i", "color=red:s=320x180:d=1", "-frames:v", "1", picture}});
-    setenv("VELLAMOR_TESSERACT", "/nada", 1);
+    setenv("VELLAMOR_TESSERACT", "/bin/false", 1);
     shown.theme.show_logo = true;
     EXPECT_FALSE(is_deck_refused(shown));
     EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id)).at("unread_pictures"), 1);
