@@ -95,7 +95,8 @@ static std::string members_in(const CitationItem& item)
 
 static std::string members_in(const MaskItem& item)
 {
-    const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id] = item;
+    const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id, more_finding_ids] =
+        item;
     return members({"effect", "x", "y", "w", "h", "strength", "needs_manual_review", "privacy_finding_id"},
                    effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id);
 }
