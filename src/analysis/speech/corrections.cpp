@@ -187,15 +187,27 @@ private:
     TimecodedTranscript& transcript;
 };
 
-void keep(std::vector<Correction> corrections, TimecodedTranscript& anew)
+void add_lost(TimecodedTranscript& transcript, LostCorrection lost)
+{
+    if (!transcript.lost)
+        transcript.lost.emplace();
+    transcript.lost->push_back(std::move(lost));
+}
+
+// Whoever has to look at a sentence twice sees it whole.
+void keep(const TranscriptSegment& sentence, TimecodedTranscript& anew)
 {
     NewText text(anew);
-    for (Correction& correction : corrections)
-        if (!text.take(correction)) {
-            if (!anew.lost)
-                anew.lost.emplace();
-            anew.lost->push_back(std::move(correction.words));
-        }
+    auto lost = corrections_of(sentence);
+    std::erase_if(lost, [&](const Correction& correction) { return text.take(correction); });
+    if (lost.size() == 1)
+        add_lost(anew, std::move(lost.front().words));
+    else if (!lost.empty())
+        add_lost(anew, {.id = new_id(),
+                        .start_ns = sentence.start_ns,
+                        .end_ns = sentence.end_ns,
+                        .heard = text::join(spoken::texts_of(*sentence.heard), " "),
+                        .corrected = sentence.text});
 }
 
 }
@@ -204,9 +216,9 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
 {
     if (!segment.heard && !segment.edited && !segment.words.empty())
         segment.heard = segment.words;
-    const auto& known = segment.heard ? *segment.heard : segment.words;
-    segment.words = known.empty() ? spoken::spread_words(text, {segment.start_ns, segment.end_ns})
-                                  : spoken::reword(known, text);
+    segment.words = segment.words.empty()
+                        ? spoken::spread_words(text, {segment.start_ns, segment.end_ns})
+                        : spoken::reword(segment.words, segment.heard.value_or(segment.words), text);
     segment.text = std::move(text);
     segment.edited = true;
     if (segment.heard && text::join(spoken::texts_of(*segment.heard), " ") == segment.text) {
@@ -218,13 +230,12 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
 
 void keep_corrections(const TimecodedTranscript& old, TimecodedTranscript& anew)
 {
-    std::vector<Correction> corrections;
     for (const LostCorrection& lost : old.lost.value_or(std::vector<LostCorrection>()))
-        corrections.push_back({lost, "", ""});
+        if (!NewText(anew).take({lost, "", ""}))
+            add_lost(anew, lost);
     for (const TranscriptSegment& sentence : old.segments)
         if (sentence.edited)
-            std::ranges::move(corrections_of(sentence), std::back_inserter(corrections));
-    keep(std::move(corrections), anew);
+            keep(sentence, anew);
 }
 
 void keep_correction(const TranscriptSegment& sentence, std::string text, TimecodedTranscript& anew)
@@ -234,7 +245,7 @@ void keep_correction(const TranscriptSegment& sentence, std::string text, Timeco
         corrected.words = spoken::spread_words(sentence.text, {sentence.start_ns, sentence.end_ns});
     corrected.heard = std::move(corrected.words);
     corrected.text = std::move(text);
-    keep(corrections_of(corrected), anew);
+    keep(corrected, anew);
 }
 
 }

@@ -74,6 +74,11 @@ TEST(Corrections, OutliveAnotherTranscription)
         {{"Baja la sal"}, {"Baja un poco la sal"}, {"Baja un poco la sal"}, "Baja un poco la sal", ""},
         // Nobody knows where it belongs.
         {{"Tome aspirina"}, {"Tome Adiro"}, {"Tome la cena"}, "Tome la cena", "aspirina > Adiro"},
+        {{"Tome aspirina con agua"},
+         {"Tome Adiro con vino"},
+         {"la cena"},
+         "la cena",
+         "Tome aspirina con agua > Tome Adiro con vino"},
         {{"uno dos", "tres"}, {"uno DOS", "tres cuatro"}, {"uno dos"}, "uno DOS", "tres > tres cuatro"},
     };
 

@@ -5,6 +5,7 @@
 #include "domain/time_ranges.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace vellamor::spoken
 {
@@ -59,16 +60,122 @@ void add(std::vector<Phrase>& phrases, const WordSpan& heard, const WordSpan& wr
                            {written.first + index, written.first + index + 1}});
 }
 
-// The half of the neighbour's time that lies on the side of the new words.
-TimeRange room_beside(const std::vector<Word>& heard, std::size_t place)
+std::vector<std::string_view> part(const std::vector<std::string_view>& words, const WordSpan& span)
 {
-    if (place > 0) {
-        const Word& before = heard[place - 1];
-        return {(before.start_ns + before.end_ns) / 2, before.end_ns};
-    }
-    const Word& after = heard.front();
-    return {after.start_ns, (after.start_ns + after.end_ns) / 2};
+    return {words.begin() + static_cast<std::ptrdiff_t>(span.first),
+            words.begin() + static_cast<std::ptrdiff_t>(span.end)};
 }
+
+Word with_text(Word word, std::string_view text)
+{
+    if (word.text != text) {
+        word.text = text;
+        word.confidence.reset();
+    }
+    return word;
+}
+
+TimeRange time_of(const std::vector<Word>& words, const WordSpan& span)
+{
+    return {words[span.first].start_ns, words[span.end - 1].end_ns};
+}
+
+// The half of the neighbour's time that lies on the side of new words.
+TimeRange room_beside(const std::vector<Word>& words, std::size_t place)
+{
+    const TimeRange neighbour = time_of(words, place > 0 ? WordSpan{place - 1, place} : WordSpan{0, 1});
+    const std::int64_t middle = ranges::midpoint(neighbour);
+    return place > 0 ? TimeRange{middle + 1, neighbour.end_ns} : TimeRange{neighbour.start_ns, middle};
+}
+
+TimeRange room_for(const std::vector<Word>& words, const WordSpan& replaced)
+{
+    TimeRange room = replaced.size() > 0 ? time_of(words, replaced) : room_beside(words, replaced.first);
+    // One that was added earlier may lie within.
+    if (replaced.end < words.size() && words[replaced.end].start_ns > room.start_ns)
+        room.end_ns = std::min(room.end_ns, words[replaced.end].start_ns);
+    return room;
+}
+
+class Rewording
+{
+public:
+    Rewording(std::vector<Word> known, std::vector<Word> heard)
+        : known(std::move(known)), heard(std::move(heard))
+    {
+    }
+
+    std::vector<Word> to(const std::vector<std::string_view>& written)
+    {
+        const auto heard_texts = folded(texts_of(heard));
+        const auto written_texts = folded(written);
+        Phrase other;
+        for (const Phrase& phrase : align(texts_of(heard), written)) {
+            if (phrase.heard.size() == 1 && phrase.written.size() == 1 &&
+                heard_texts[phrase.heard.first] == written_texts[phrase.written.first]) {
+                add(other, written);
+                words.push_back(with_text(heard[phrase.heard.first], written[phrase.written.first]));
+                other = {{phrase.heard.end, phrase.heard.end}, {phrase.written.end, phrase.written.end}};
+            } else {
+                other.heard.end = phrase.heard.end;
+                other.written.end = phrase.written.end;
+            }
+        }
+        add(other, written);
+        return std::move(words);
+    }
+
+private:
+    // What wasn't heard so may have been there before all the same, and then it keeps its time.
+    void add(const Phrase& other, const std::vector<std::string_view>& written)
+    {
+        const auto anew = part(written, other.written);
+        if (anew.empty())
+            return;
+        const TimeRange room = room_for(heard, other.heard);
+        const auto there = known_between(other.heard);
+        if (there.empty()) {
+            std::ranges::move(spread_words(text::join(anew, " "), room), std::back_inserter(words));
+            return;
+        }
+        for (const Phrase& phrase : align(texts_of(there), anew)) {
+            const auto texts = part(anew, phrase.written);
+            if (phrase.heard.size() == 1 && texts.size() == 1)
+                words.push_back(with_text(there[phrase.heard.first], texts.front()));
+            else if (!texts.empty())
+                std::ranges::move(spread_words(text::join(texts, " "), room_for(there, phrase.heard)),
+                                  std::back_inserter(words));
+        }
+    }
+
+    // Between the words around these, which were heard and are still there.
+    std::vector<Word> known_between(const WordSpan& replaced) const
+    {
+        const auto middle = [](const Word& word) { return ranges::midpoint({word.start_ns, word.end_ns}); };
+        std::vector<Word> there;
+        for (Word word : known) {
+            if (replaced.first > 0) {
+                const std::int64_t before = middle(heard[replaced.first - 1]);
+                if (middle(word) <= before)
+                    continue;
+                word.start_ns = std::max(word.start_ns, before);
+            }
+            if (replaced.end < heard.size()) {
+                const Word& after = heard[replaced.end];
+                if (middle(word) >= middle(after))
+                    continue;
+                if (word.start_ns < after.start_ns)
+                    word.end_ns = std::min(word.end_ns, after.start_ns);
+            }
+            there.push_back(std::move(word));
+        }
+        return there;
+    }
+
+    const std::vector<Word> known;
+    const std::vector<Word> heard;
+    std::vector<Word> words;
+};
 
 }
 
@@ -110,29 +217,10 @@ std::vector<Word> single_words(const std::vector<Word>& heard)
     return words;
 }
 
-std::vector<Word> reword(const std::vector<Word>& all_heard, std::string_view text)
+std::vector<Word> reword(const std::vector<Word>& known, const std::vector<Word>& heard,
+                         std::string_view text)
 {
-    const auto heard = single_words(all_heard);
-    const auto written = text::split_white_space(text);
-    std::vector<Word> words;
-    for (const Phrase& phrase : align(texts_of(heard), written)) {
-        if (phrase.heard.size() == 1 && phrase.written.size() == 1) {
-            Word word = heard[phrase.heard.first];
-            if (word.text != written[phrase.written.first]) {
-                word.text = written[phrase.written.first];
-                word.confidence.reset();
-            }
-            words.push_back(std::move(word));
-        } else if (phrase.written.size() > 0) {
-            const TimeRange room = phrase.heard.size() > 0 ? TimeRange{heard[phrase.heard.first].start_ns,
-                                                                       heard[phrase.heard.end - 1].end_ns}
-                                                           : room_beside(heard, phrase.heard.first);
-            const auto first = written.begin() + static_cast<std::ptrdiff_t>(phrase.written.first);
-            const auto end = written.begin() + static_cast<std::ptrdiff_t>(phrase.written.end);
-            std::ranges::move(spread_words(text::join({first, end}, " "), room), std::back_inserter(words));
-        }
-    }
-    return words;
+    return Rewording(single_words(known), single_words(heard)).to(text::split_white_space(text));
 }
 
 std::vector<Word> spread_words(std::string_view text, const TimeRange& range)

@@ -27,10 +27,12 @@ struct Phrase {
 std::vector<Phrase> align(const std::vector<std::string_view>& heard,
                           const std::vector<std::string_view>& written);
 
-// The words of a corrected text with the times at which they are heard. Those that were heard so keep theirs;
-// new ones share the time of those that they replace. Where they replace none, they lie in the time of the
-// word beside them: something must have been heard.
-std::vector<Word> reword(const std::vector<Word>& heard, std::string_view text);
+// The words of a corrected text with the times at which they are heard. Those that were heard, or stood there
+// before, keep theirs; new ones share the time of those that they replace. Where they replace none, they lie
+// in the time of the word beside them. Known is what the text said so far, and heard what was recognised,
+// which is something.
+std::vector<Word> reword(const std::vector<Word>& known, const std::vector<Word>& heard,
+                         std::string_view text);
 
 // The vocabulary may have put two words in the place of one; here each is one of its own.
 std::vector<Word> single_words(const std::vector<Word>& words);

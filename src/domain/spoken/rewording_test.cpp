@@ -77,11 +77,24 @@ TEST(Rewording, NewWordsTakeTheTimeOfThoseThatTheyReplace)
     };
 
     for (const auto& [heard, written, becomes] : cases)
-        EXPECT_EQ(told(reword(said(heard), written)), becomes);
-    EXPECT_TRUE(reword(said("La sal"), "la sal")[1].confidence);
-    EXPECT_FALSE(reword(said("La sal"), "la sal")[0].confidence);
+        EXPECT_EQ(told(reword(said(heard), said(heard), written)), becomes);
+    EXPECT_TRUE(reword(said("La sal"), said("La sal"), "la sal")[1].confidence);
+    EXPECT_FALSE(reword(said("La sal"), said("La sal"), "la sal")[0].confidence);
     EXPECT_EQ(told(spread_words(" a  bcd", {1000 * MS, 2000 * MS})), "a 1000-1250 bcd 1250-2000");
     EXPECT_EQ(told(spread_words("a b", {1000 * MS, 500 * MS})), "a 1000-1000 b 1000-1000");
+}
+
+TEST(Rewording, GoingBackFindsTheOldTimes)
+{
+    const auto heard = said("El omega tres no cura la artrosis");
+    const std::string_view texts[] = {"Omega-3 no cura la artrosis", "Omega-3 no cura nada", "El omega tres",
+                                      "No cura la artrosis del todo", "Una cosa y otra"};
+    for (const std::string_view one : texts)
+        for (const std::string_view other : texts) {
+            const auto words = reword(reword(heard, heard, one), heard, other);
+            EXPECT_EQ(told(reword(words, heard, "El omega tres no cura la artrosis")), told(heard))
+                << one << other;
+        }
 }
 
 // Whoever corrects a sentence again and again, anywhere in it.
@@ -97,25 +110,29 @@ TEST(Rewording, MovesNoOtherWord)
                          static_cast<std::int64_t>(number) * 300 * MS,
                          static_cast<std::int64_t>(number) * 300 * MS + 250 * MS,
                          {}});
-    for (int time = 0; time < 500; ++time) {
-        std::vector<std::string> written;
-        for (const Word& word : heard)
-            written.push_back(word.text);
-        for (std::size_t change = 0; change <= any(4); ++change) {
+    for (int talk = 0; talk < 50; ++talk) {
+        auto words = heard;
+        for (int time = 0; time < 10; ++time) {
+            const auto before = words;
+            std::vector<std::string> written;
+            for (const Word& word : words)
+                written.push_back(word.text);
             const auto first = written.begin() + static_cast<std::ptrdiff_t>(any(written.size() - 3));
             const auto next = written.erase(first, first + static_cast<std::ptrdiff_t>(any(2)));
-            written.insert(next, any(3), "nuevo");
+            written.insert(next, any(3), fmt::format("n{}", time));
+            words = reword(before, heard, fmt::format("{}", fmt::join(written, " ")));
+            ASSERT_EQ(words.size(), written.size());
+            for (const Word& word : words)
+                if (word.text != fmt::format("n{}", time) && word.text.starts_with('w')) {
+                    const auto known = std::ranges::find(heard, word.text, &Word::text);
+                    EXPECT_EQ(word.start_ns, known->start_ns);
+                    EXPECT_EQ(word.end_ns, known->end_ns);
+                }
+            // Words within words within words may lie a moment beside each other.
+            for (std::size_t word = 1; word < words.size(); ++word)
+                EXPECT_GE(words[word].start_ns + words[word].end_ns,
+                          words[word - 1].start_ns + words[word - 1].end_ns - 100 * MS);
         }
-        const auto words = reword(heard, fmt::format("{}", fmt::join(written, " ")));
-        ASSERT_EQ(words.size(), written.size());
-        for (const Word& word : words)
-            if (word.text != "nuevo") {
-                const auto known = std::ranges::find(heard, word.text, &Word::text);
-                EXPECT_EQ(word.start_ns, known->start_ns);
-                EXPECT_EQ(word.end_ns, known->end_ns);
-            }
-        EXPECT_TRUE(
-            std::ranges::is_sorted(words, {}, [](const Word& word) { return word.start_ns + word.end_ns; }));
     }
 }
 

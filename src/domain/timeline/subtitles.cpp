@@ -162,7 +162,8 @@ private:
         std::vector<WrittenWord> words;
         for (const std::size_t word : part.written)
             words.push_back(written[word]);
-        kept.text = in_lines(words, longest_line(content.text));
+        if (words.size() < written.size())
+            kept.text = in_lines(words, longest_line(content.text));
         kept.heard->clear();
         for (const std::size_t word : part.heard)
             kept.heard->push_back(heard[word]);
@@ -242,18 +243,34 @@ std::vector<std::string_view> texts_of(const std::vector<WrittenWord>& words)
     return texts;
 }
 
-std::string in_lines(const std::vector<WrittenWord>& words, std::size_t longest)
+std::string in_lines(const std::vector<WrittenWord>& words)
 {
-    std::string text = text::join(texts_of(words), " ");
-    if (text::length(text) <= longest)
-        return text;
-    text.clear();
+    std::string text;
     for (std::size_t index = 0; index < words.size(); ++index) {
         if (index > 0)
             text += words[index].line == words[index - 1].line ? ' ' : '\n';
         text += words[index].text;
     }
     return text;
+}
+
+std::string in_lines(const std::vector<WrittenWord>& words, std::size_t longest)
+{
+    const auto texts = texts_of(words);
+    std::string text = text::join(texts, " ");
+    if (text::length(text) <= longest)
+        return text;
+    // Two lines about equally long.
+    std::size_t best = longest + 1;
+    for (auto next = texts.begin() + 1; next < texts.end(); ++next) {
+        const std::string first = text::join({texts.begin(), next}, " ");
+        const std::string second = text::join({next, texts.end()}, " ");
+        if (const std::size_t length = std::max(text::length(first), text::length(second)); length < best) {
+            best = length;
+            text = first + "\n" + second;
+        }
+    }
+    return best <= longest ? text : in_lines(words);
 }
 
 std::size_t longest_line(std::string_view text)

@@ -17,7 +17,9 @@ struct WrittenWord {
 // A number and its sign are one word, which no blank parts.
 std::vector<WrittenWord> written_words(std::string_view text);
 std::vector<std::string_view> texts_of(const std::vector<WrittenWord>& words);
-// In the lines in which they stood, or in one where that is no longer than the longest.
+// In the lines in which they stand.
+std::string in_lines(const std::vector<WrittenWord>& words);
+// In one line or two, if none has to be longer than the longest.
 std::string in_lines(const std::vector<WrittenWord>& words, std::size_t longest);
 std::size_t longest_line(std::string_view text);
 

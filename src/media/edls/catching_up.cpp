@@ -132,8 +132,7 @@ private:
     {
         if (corrections > 0) {
             const std::size_t longest = style.max_chars_per_line;
-            content.text =
-                timeline::in_lines(written, std::min(longest, timeline::longest_line(content.text)));
+            content.text = timeline::in_lines(written);
             if (timeline::longest_line(content.text) > longest)
                 if (const auto lines =
                         subtitle_script::layout_lines(timeline::texts_of(written), longest, style.max_lines))
@@ -189,7 +188,11 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
     const auto corrected = corrected_ranges(transcript, changes);
     if (corrected.empty())
         return;
-    const auto said = recorded_words(transcript);
+    // What was cut out stays out.
+    auto said = recorded_words(transcript);
+    std::erase_if(said, [stretches = timeline::stretches(edl)](const Word& word) {
+        return !timeline::piece_time(stretches, ranges::midpoint({word.start_ns, word.end_ns}));
+    });
     std::vector<TimeRange> all;
     for (const auto& subtitle : timeline::items<SubtitleItem>(edl, timeline::Hidden::INCLUDED))
         if (const auto& heard = subtitle.content.heard; heard && !heard->empty())

@@ -41,7 +41,7 @@ void correct(TranscriptSegment& segment, std::string text)
 {
     if (!segment.heard)
         segment.heard = segment.words;
-    segment.words = spoken::reword(*segment.heard, text);
+    segment.words = spoken::reword(segment.words, *segment.heard, text);
     segment.text = std::move(text);
     segment.edited = true;
 }
@@ -147,6 +147,23 @@ TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
     EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"La paciente tose"});
     EXPECT_EQ(edl.duration_ns, 59 * SECOND);
     EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
+}
+
+TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)
+{
+    TimecodedTranscript transcript = transcript_of({"Hola a Ana Gil.", "Baja la sal"});
+    EditDecisionList edl = piece_of(transcript, {"Hola a Ana Gil.", "Baja la sal"});
+    timeline::cut(edl, {SECOND, 2 * SECOND});
+    // One that was made before it was kept what was heard, too.
+    for (const bool is_older : {false, true}) {
+        EditDecisionList piece = edl;
+        if (is_older)
+            std::get<SubtitleItem>(piece.tracks[1].items[0].kind).heard.reset();
+        correct(transcript.segments[0], "Buenas a Ana Gil Ruiz.");
+        recall_heard(piece, transcript);
+        EXPECT_EQ(bring_up(piece, transcript).corrections, 1);
+        EXPECT_EQ(subtitles_of(piece), (std::vector<std::string>{"Buenas a.", "Baja la sal"}));
+    }
 }
 
 TEST(CatchingUp, OlderSubtitlesFindWhatWasHeard)

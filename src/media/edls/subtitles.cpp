@@ -76,8 +76,14 @@ public:
     {
     }
 
-    std::vector<Cue> make(const std::vector<TimedText>& words)
+    std::vector<Cue> make(std::vector<TimedText> words)
     {
+        // What was added to a text may lie within the word before it, which is heard to its end.
+        for (std::size_t index = 1; index < words.size(); ++index) {
+            TimeRange& time = words[index].time;
+            time.start_ns = std::max(time.start_ns, words[index - 1].time.end_ns);
+            time.end_ns = std::max(time.end_ns, time.start_ns);
+        }
         for (std::size_t index = 0; index < words.size(); ++index) {
             const TimedText& word = words[index];
             if (!group.empty() && !fits(word))
@@ -190,38 +196,70 @@ std::vector<Cue> make_cues(const std::vector<TimedText>& words, const SubtitleSt
     return CueMaker(style).make(with_marks_joined(words));
 }
 
-void recall_heard(EditDecisionList& edl, const TimecodedTranscript& transcript)
+namespace
+{
+
+TimecodedTranscript as_recognised(TimecodedTranscript transcript)
+{
+    for (TranscriptSegment& segment : transcript.segments)
+        if (segment.heard)
+            segment.words = *std::exchange(segment.heard, std::nullopt);
+    return transcript;
+}
+
+struct Recalled {
+    std::vector<Word> heard;
+    // Of its written words, those that were heard so.
+    std::size_t same = 0;
+};
+
+// Of the words that are heard while it is shown, those that it says. Others are its neighbours'.
+Recalled recall(const EdlItem& item, const std::vector<TimedText>& spoken)
 {
     constexpr std::int64_t AROUND = 250 * MILLISECOND;
-    std::optional<std::vector<TimedText>> spoken;
+    const TimeRange shown = {item.timeline.start_ns - AROUND, item.timeline.end_ns + AROUND};
+    std::vector<TimedText> near;
+    std::ranges::copy_if(spoken, std::back_inserter(near), [&](const TimedText& word) {
+        return ranges::contains(shown, ranges::midpoint(word.time));
+    });
+    const auto heard = heard_words(near);
+    const auto written = timeline::written_words(std::get<SubtitleItem>(item.kind).text);
+    Recalled recalled;
+    std::size_t first = heard.size();
+    std::size_t end = 0;
+    for (const spoken::Phrase& phrase : spoken::align(spoken::texts_of(heard), timeline::texts_of(written))) {
+        if (phrase.written.size() == 0)
+            continue;
+        first = std::min(first, phrase.heard.first);
+        end = std::max(end, phrase.heard.end);
+        if (phrase.heard.size() == 1 && phrase.written.size() == 1 &&
+            spoken::plain_letters(heard[phrase.heard.first].text) ==
+                spoken::plain_letters(written[phrase.written.first].text))
+            ++recalled.same;
+    }
+    if (recalled.same > 0 && 2 * recalled.same >= written.size())
+        recalled.heard = {heard.begin() + static_cast<std::ptrdiff_t>(first),
+                          heard.begin() + static_cast<std::ptrdiff_t>(end)};
+    return recalled;
+}
+
+}
+
+void recall_heard(EditDecisionList& edl, const TimecodedTranscript& transcript)
+{
+    // It may have been made before the text was corrected, or after.
+    const std::vector<TimedText> spoken[] = {with_marks_joined(spoken_words(edl, transcript)),
+                                             with_marks_joined(spoken_words(edl, as_recognised(transcript)))};
     for (EdlTrack& track : edl.tracks)
         for (EdlItem& item : track.items) {
             auto* const subtitle = std::get_if<SubtitleItem>(&item.kind);
             if (!subtitle || subtitle->heard)
                 continue;
-            if (!spoken)
-                spoken = with_marks_joined(spoken_words(edl, transcript));
-            const TimeRange shown = {item.timeline.start_ns - AROUND, item.timeline.end_ns + AROUND};
-            std::vector<TimedText> near;
-            std::ranges::copy_if(*spoken, std::back_inserter(near), [&](const TimedText& word) {
-                return ranges::contains(shown, ranges::midpoint(word.time));
-            });
-            const auto heard = heard_words(near);
-            const auto written = timeline::written_words(subtitle->text);
-            auto phrases = spoken::align(spoken::texts_of(heard), timeline::texts_of(written));
-            // Words beside it are those of its neighbours.
-            const auto is_its_own = [](const spoken::Phrase& phrase) { return phrase.written.size() > 0; };
-            const auto first = std::ranges::find_if(phrases, is_its_own);
-            const auto last = std::find_if(phrases.rbegin(), phrases.rend(), is_its_own).base();
-            const auto same = std::count_if(first, last, [&](const spoken::Phrase& phrase) {
-                return phrase.heard.size() == 1 && phrase.written.size() == 1 &&
-                       spoken::plain_letters(heard[phrase.heard.first].text) ==
-                           spoken::plain_letters(written[phrase.written.first].text);
-            });
-            if (static_cast<std::size_t>(2 * same) < written.size() || same == 0)
-                continue;
-            subtitle->heard = {heard.begin() + static_cast<std::ptrdiff_t>(first->heard.first),
-                               heard.begin() + static_cast<std::ptrdiff_t>((last - 1)->heard.end)};
+            Recalled now = recall(item, spoken[0]);
+            Recalled before = recall(item, spoken[1]);
+            Recalled& better = before.same > now.same ? before : now;
+            if (!better.heard.empty())
+                subtitle->heard = std::move(better.heard);
         }
 }
 

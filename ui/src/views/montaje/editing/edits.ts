@@ -3,7 +3,7 @@ import { notify } from "../../../hooks/notify";
 import { formatDuration } from "../../../kit/format";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { say } from "../../../kit/say";
-import { cutsOf, move, moveItem } from "../list/arrange";
+import { cutsOf, move, moveItem, switched } from "../list/arrange";
 import { cut, split } from "../list/edits";
 import { findItem, itemsOf, newItem, stretchFrom, withItem, withNewItem, withoutItem } from "../list/items";
 import { markedStretch, select, useCursor } from "./cursor";
@@ -76,7 +76,7 @@ export function editsOf(open: OpenList, player: PlayerControl) {
         const item = selectedItem();
         if (!item) return;
         const label = item.enabled ? "Desactivar" : "Activar";
-        const after = open.edit(label, (edl) => withItem(edl, { ...item, enabled: !item.enabled }));
+        const after = open.edit(label, (edl) => switched(edl, item, !item.enabled));
         if (after.tracks !== list.tracks) say(item.enabled ? "Desactivado" : "Activado");
     }
 

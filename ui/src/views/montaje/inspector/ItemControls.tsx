@@ -6,7 +6,7 @@ import { TimecodeField } from "../../../kit/TimecodeField";
 import { Switch } from "../../../kit/Toggle";
 import { FieldsOf } from "../../../kit/unread";
 import { select } from "../editing/cursor";
-import { type Edge, missingBeyond, stretchItem, trim } from "../list/arrange";
+import { type Edge, missingBeyond, stretchItem, switched, trim } from "../list/arrange";
 import { SHORTEST } from "../list/edits";
 import { withItem, withoutItem } from "../list/items";
 import { MediaControls } from "./MediaControls";
@@ -87,9 +87,7 @@ export function ItemControls(props: Props) {
                     label="Activo"
                     checked={enabled}
                     onCheckedChange={(isOn) =>
-                        edit(isOn ? "Activar" : "Desactivar", (edl) =>
-                            withItem(edl, { ...item, enabled: isOn }),
-                        )
+                        edit(isOn ? "Activar" : "Desactivar", (edl) => switched(edl, item, isOn))
                     }
                 />
                 {!isMedia && (

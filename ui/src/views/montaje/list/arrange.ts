@@ -11,7 +11,8 @@ import {
     slice,
     withItems,
 } from "./edits";
-import { itemsOf } from "./items";
+import { speechTrack } from "./heard";
+import { itemsOf, withItem } from "./items";
 import { joinKeys, keysWithin, moveKeys } from "./keys";
 import { followSpeech } from "./subtitles";
 
@@ -191,6 +192,45 @@ export function move<Edited extends List>(
     if (from >= until) return edl;
     if (at <= from) return at === from ? edl : swap(edl, at, from, until);
     return at <= until ? edl : swap(edl, from, until, at);
+}
+
+// Switches an item off, or on again. With a stretch of the speech goes what its subtitles say.
+export function switched<Edited extends List>(edl: Edited, item: EdlItem, isOn: boolean): Edited {
+    const next = withItem(edl, { ...item, enabled: isOn });
+    const { start_ns: start, end_ns: end } = item.timeline;
+    const isSpeech = speechTrack(isOn ? next : edl)?.items.some(({ id }) => id === item.id);
+    if (item.kind.type !== "MEDIA" || !isSpeech) return next;
+    if (isOn) {
+        const isWithin = ({ kind, timeline }: EdlItem) =>
+            kind.type === "SUBTITLE" && timeline.start_ns >= start && timeline.end_ns <= end;
+        return withItems(next, (track) =>
+            track.locked
+                ? track.items
+                : track.items.map((other) => (isWithin(other) ? { ...other, enabled: true } : other)),
+        );
+    }
+    const [inside, outside] = [null, 0].map((by) =>
+        followSpeech(edl, [
+            { start: Number.NEGATIVE_INFINITY, end: start, by },
+            { start, end, by: by === null ? 0 : null },
+            { start: end, end: Number.POSITIVE_INFINITY, by },
+        ]),
+    );
+    return withItems(next, (track) =>
+        track.locked
+            ? track.items
+            : track.items.flatMap((other) => {
+                  const stays = outside(other);
+                  const goes = inside(other)?.map((part) => ({ ...part, enabled: false }));
+                  if (!stays || !goes) return [other];
+                  return [
+                      ...stays,
+                      ...(stays.length > 0
+                          ? goes.map((part) => ({ ...part, id: crypto.randomUUID() }))
+                          : goes),
+                  ];
+              }),
+    );
 }
 
 // The same item in another place, with its keys. It stays within the piece.

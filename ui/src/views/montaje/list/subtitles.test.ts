@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { EdlItem, EdlTrack, Word } from "../../../api/contracts";
-import { cutsOf, move, trim } from "./arrange";
-import { cut, insertGap, type List } from "./edits";
+import { cutsOf, move, switched, trim } from "./arrange";
+import { cut, insertGap, type List, split } from "./edits";
 import { heardIn } from "./heard";
 
 const MS = 1e6;
@@ -110,4 +110,21 @@ test("after any cuts, moves and undos, each subtitle says what is heard while it
             expectTrue(next, `${seed}/${step} ${name}`);
         }
     }
+});
+
+test("with a stretch that is switched off goes what is said there, and comes back with it", () => {
+    const parted = split(piece(), 7 * LENGTH * MS);
+    const [, rest] = parted.tracks[1].items;
+    const off = switched(parted, rest, false);
+    const shown = (edl: List) =>
+        edl.tracks[2].items.flatMap(({ enabled, kind }) =>
+            enabled && kind.type === "SUBTITLE" ? kind.text.replace("\n", " ") : [],
+        );
+    expect(shown(off)).toEqual(["p0 p1 p2 p3 p4", "p5 p6"]);
+    expect(shown(switched(off, { ...rest, enabled: false }, true)).slice(0, 4)).toEqual([
+        "p0 p1 p2 p3 p4",
+        "p5 p6",
+        "p7 p8 p9",
+        "p10 p11 p12 p13 p14",
+    ]);
 });

@@ -23,10 +23,18 @@ function writtenWords(text: string): Written[] {
 
 const lengthOf = (text: string) => [...text].length;
 
-// In the lines in which they stood, or in one where that is no longer than they were.
+// In one line or two, if none has to be longer than the longest; else in those in which they stood.
 function inLines(words: Written[], longest: number) {
-    const text = words.map((word) => word.text).join(" ");
-    if (lengthOf(text) <= longest) return text;
+    const texts = words.map(({ text }) => text);
+    if (lengthOf(texts.join(" ")) <= longest) return texts.join(" ");
+    // Two lines about equally long.
+    let [best, parted] = [longest + 1, ""];
+    for (let next = 1; next < texts.length; next++) {
+        const [first, second] = [texts.slice(0, next).join(" "), texts.slice(next).join(" ")];
+        const length = Math.max(lengthOf(first), lengthOf(second));
+        if (length < best) [best, parted] = [length, `${first}\n${second}`];
+    }
+    if (best <= longest) return parted;
     return words
         .map(({ text, line }, index) =>
             index === 0 ? text : `${line === words[index - 1].line ? " " : "\n"}${text}`,
