@@ -17,7 +17,7 @@ let forms: [string, ...string[]][];
 beforeAll(async () => {
     screen = await startScreen();
     const backend = await Backend.start({ dataDir: mkdtempSync(join(tmpdir(), "vellamor-test-")) });
-    const script = storeScript(backend.dataDir, "Sal", [["Menos sal."]]);
+    const script = storeScript(backend.dataDir, "Menos azúcar", [["Menos sal. ".repeat(50)]]);
     const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
     await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
     const deck = await backend.call("slides.deck_create", { title: "Sal", format_id: "SLIDES_16X9" });
@@ -161,4 +161,18 @@ test("what is typed in any field stands there, and Tab leads on from it", { time
         }
     }
     expect(lost).toEqual([]);
+});
+
+test("the space bar moves the text to read, whatever was clicked before", async () => {
+    await open(["/plato", "Menos azúcar", "Teleprompter"]);
+    const placeOf = (name: string) =>
+        desktop.run((name) => {
+            const buttons = [...document.querySelectorAll("button")];
+            const box = buttons.find((button) => button.textContent === name)?.getBoundingClientRect();
+            return box ? ([box.left + 20, box.top + 10] as const) : null;
+        }, name);
+    const [x, y] = (await placeOf("Al principio")) ?? [];
+    await desktop.click(x ?? 0, y ?? 0);
+    await desktop.press("space");
+    await expect.poll(() => placeOf("Detener texto")).not.toBeNull();
 });

@@ -22,12 +22,19 @@ std::string spelled_alike(std::string_view folded_word)
 {
     constexpr std::pair<std::string_view, std::string_view> SPELLINGS[] = {
         {"ph", "f"}, {"th", "t"}, {"y", "i"},  {"qu", "c"}, {"k", "c"},  {"ss", "s"}, {"ll", "l"},
-        {"mm", "m"}, {"nn", "n"}, {"tt", "t"}, {"pp", "p"}, {"cc", "c"}, {"ff", "f"},
+        {"mm", "m"}, {"nn", "n"}, {"tt", "t"}, {"pp", "p"}, {"cc", "c"}, {"ff", "f"}, {"rrh", "rr"},
     };
     std::string word(folded_word);
     for (const auto& [written, sound] : SPELLINGS)
         replace_all(word, written, sound);
     return word;
+}
+
+// What may follow a name: "estatinas", but not "tomaban".
+static bool is_one_of_several(std::string_view rest)
+{
+    constexpr std::string_view ENDINGS[] = {"", "a", "o", "e", "s", "as", "os", "es"};
+    return std::ranges::find(ENDINGS, rest) != std::end(ENDINGS);
 }
 
 std::set<std::string> drugs_in(std::string_view folded_text)
@@ -43,15 +50,15 @@ std::set<std::string> drugs_in(std::string_view folded_text)
         "aspirin", "warfarin", "digoxin",  "levodopa", "insulin",  "codein",   "gabalin",   "gabapentin",
         "pramid",  "morfin",   "fentanil", "tramadol"};
     constexpr std::size_t SHORTEST = 6;
-    constexpr std::size_t LONGEST_REST = 2;
     std::set<std::string> drugs;
     for (const std::string_view word : text::words(folded_text)) {
-        if (word.size() < SHORTEST)
+        // "inquilino"
+        if (word.size() < SHORTEST || word.find("quilin") != word.npos)
             continue;
         const std::string sound = spelled_alike(word);
         for (const std::string_view ending : ENDINGS)
             if (const std::size_t at = sound.rfind(ending);
-                at != sound.npos && sound.size() <= at + ending.size() + LONGEST_REST) {
+                at != sound.npos && is_one_of_several(sound.substr(at + ending.size()))) {
                 const std::string name = sound.substr(0, at + ending.size());
                 drugs.insert(name == "acetaminofen" ? "paracetamol" : name);
                 break;

@@ -152,7 +152,8 @@ private:
             return end;
         }
         const bool is_time = found->kind == UnitKind::TIME;
-        if (is_time && (words.before(at) == "cada" || words.before(at) == "every")) {
+        // "Cada diez minutos de pantalla" counts the minutes.
+        if (is_time && words[end] != "de" && (words.before(at) == "cada" || words.before(at) == "every")) {
             // "cada 8 horas" is three times a day.
             Amount& amount = add(at - 1, end, MEASURE, number.value, {UnitKind::TIMES, "vez"});
             amount.value = 1;

@@ -101,13 +101,35 @@ std::optional<Part> part_at(const FigureWords& words, std::size_t at)
                                    : std::nullopt;
 }
 
+// In the same part of the sentence.
+static bool changes_before(const FigureWords& words, std::size_t at)
+{
+    constexpr std::size_t REACH = 6;
+    for (std::size_t distance = 1; distance <= std::min(at, REACH); ++distance)
+        if (const std::string_view before = words.before(at, distance);
+            before == "." || before == "," || before == ";")
+            return false;
+        else if (tells_change(before))
+            return true;
+    return false;
+}
+
 AmountKind kind_of_share(const FigureWords& words, std::size_t at, std::size_t end)
 {
-    if (is_one_of(words[end], DIFFERENCES))
+    // "un 20 % mayores", but "nueve de cada diez mayores"
+    const bool are_people = is_people(words[end]) || words[end] == "mayores" || words[end] == "menores";
+    if (is_one_of(words[end], DIFFERENCES) && (!are_people || words.before(end) == "%"))
         return CHANGE;
+    if (are_people)
+        return SHARE;
     std::size_t next = end;
     while (next < end + 4 && is_one_of(words[next], FEW_PASSED))
         ++next;
+    // "reduce el riesgo un 14 % en personas mayores" tells where it does so.
+    constexpr std::string_view WHERE[] = {"en", "in", "entre", "among"};
+    const bool tells_where = is_one_of(words[end], WHERE) && changes_before(words, at);
+    if (tells_where)
+        return CHANGE;
     if (next > end && (is_people(words[next]) || words[next] == "mayores" || words[next] == "menores"))
         return SHARE;
     for (std::size_t near = next; near < next + 2 && words[near] != ","; ++near)

@@ -95,6 +95,7 @@ static std::string members_in(const CitationItem& item)
 
 static std::string members_in(const MaskItem& item)
 {
+    // Of the findings that it hides, the first names it.
     const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id, more_finding_ids] =
         item;
     return members({"effect", "x", "y", "w", "h", "strength", "needs_manual_review", "privacy_finding_id"},

@@ -46,18 +46,20 @@ inline constexpr std::string_view WANTED[] = {
     "dorm",      "duerm",     "memor",    "cogni",       "fuerza",    "strength", "densid", "densit",
     "equilib",   "balance",   "funci",    "function",    "animo",     "mood",     "vision", "vista",
     "defensas",  "immun",     "movil",    "mobil",       "bienestar", "wellb",    "salud",  "health",
-    "capacid",   "capacity",  "reflej",   "concentr",    "control",   "sensitiv", "sensib", "remis"};
+    "capacid",   "capacity",  "reflej",   "concentr",    "control",   "sensitiv", "sensib", "remis",
+    "ganancia",  "gains",     "muscul",   "muscle mass"};
 inline constexpr std::string_view NEGATIONS[] = {"no ",    "ni ",      "tampoco ", "nunca ",   "not ",
                                                  "nor ",   "neither ", "sin ",     "without ", "failed ",
-                                                 "ningun", "apenas ",  "cannot ",  "never "};
+                                                 "ningun", "apenas ",  "cannot ",  "never ",   "none "};
 inline constexpr std::string_view NO_NEGATIONS[] = {"no solo ", "not only ", "no more than ", "no obstante "};
 inline constexpr std::string_view CLAUSES[] = {"but ",     "pero ",     "although ", "aunque ",
                                                "whereas ", "mientras ", "while ",    "despite "};
 // Of what causes it there is less: "comer con menos sal", "smoking cessation".
 inline constexpr std::string_view WITHOUT[] = {
-    "dejar de ", "deja de ", "falta de ",   "deficien", "sin ",     "cessation",  "quitting ", "absence ",
-    "lack ",     "restric",  "low ",        "invers",   "reducir ", "reduction ", "reducing ", "bajar ",
-    "menos ",    "less ",    "comer menos", "lower ",   "fewer ",   "poco ",      "poca "};
+    "dejar de ", "deja de ",  "falta de ",   "deficien", "sin ",     "cessation",  "quitting ", "absence ",
+    "lack ",     "restric",   "low ",        "invers",   "reducir ", "reduction ", "reducing ", "bajar ",
+    "menos ",    "less ",     "comer menos", "lower ",   "fewer ",   "poco ",      "poca ",     "discontinu",
+    "stopped ",  "stopping ", "abstin",      "abstain",  "dejaron ", "dejan "};
 // Behind these begins another part of the sentence.
 inline constexpr std::string_view ENDS[] = {
     "entre ",   "with ",   "among ", "at ",     "by ",    "compared ", "versus ",   "vs ",
@@ -77,6 +79,16 @@ inline constexpr std::string_view NOUNS[] = {
     "asocia",    "evidence ", "benefi",     "efectiv",     "relief ",  "prevention "};
 inline constexpr std::string_view PASSIVE[] = {"was", "were", "been",   "is",   "are",
                                                "be",  "fue",  "fueron", "being"};
+// Between the two sides of a comparison.
+inline constexpr std::string_view COMPARING[] = {"mas ",    "more ",    "mayor ", "mayores ", "greater ",
+                                                 "higher ", "longer ",  "menos ", "less ",    "fewer ",
+                                                 "menor ",  "menores ", "lower ", "shorter "};
+inline constexpr std::string_view COMPARING_LESS[] = {"menos ",   "less ",  "fewer ",  "menor ",
+                                                      "menores ", "lower ", "shorter "};
+inline constexpr std::string_view SUPERIOR[] = {"mejor ", "better ", "superior ", "faster ", "best "};
+inline constexpr std::string_view INFERIOR[] = {"peor ", "worse ", "inferior ", "slower "};
+inline constexpr std::string_view THAN[] = {"que ", "than ", "versus ", "compared with ", "compared to "};
+
 // In "weight gain" and "engorda", the outcome is in the word.
 inline constexpr std::string_view OF_WEIGHT[] = {
     "engord",       "adelgaz",     "gained ",      "weight gain",     "weight loss",
@@ -93,29 +105,29 @@ inline constexpr std::string_view HEDGES[] = {
 
 // They only look like an amount of something.
 inline constexpr std::string_view NO_AMOUNTS[] = {
-    "menores de ", "mayores de ",   "menor de ",    "mayor de ",        "mayores de", "lower than ",
-    "lower limit", "mas o menos",   "more or less", "higher education", "mas rapido", "mas tarde",
-    "mas alla",    "more research", "mas facil",    "low dose"};
+    "menores de ", "mayores de ", "menor de ",    "mayor de ",        "mayores de", "lower than ",
+    "lower limit", "mas o menos", "more or less", "higher education", "mas rapido", "mas tarde",
+    "mas que ",    "menos que ",  "mas alla",     "more research",    "mas facil",  "low dose"};
 // Of a number: "más de 20", but "un 20 % más de riesgo".
 inline constexpr std::string_view BOUNDS[] = {"menos de ", "mas de ", "less than ", "more than "};
 // They name no outcome.
 inline constexpr std::string_view NOTHING[] = {
-    "outcome",       "outcomes",    "primary",      "secondary",   "endpoint",      "net",
-    "statistically", "any",         "change",       "changes",     "found",         "was",
-    "risk",          "riesgo",      "riesgos",      "significant", "significantly", "difference",
-    "differences",   "effect",      "effects",      "benefit",     "evidence",      "diferencia",
-    "diferencias",   "efecto",      "efectos",      "the",         "los",           "las",
-    "number",        "numero",      "rate",         "rates",       "incidence",     "incidencia",
-    "del",           "sus",         "their",        "relative",    "absolute",      "levels",
-    "niveles",       "posibilidad", "probabilidad", "likely",      "common",        "frecuente",
-    "often",         "frecuentes",  "frequent",     "menudo",      "between",       "groups",
-    "grupos",        "group",       "grupo",        "tasa",        "faster",        "rapido",
-    "for",           "una",         "uno",          "unos",        "unas",          "was",
-    "were",          "did",         "had",          "has",         "all",           "both",
-    "there",         "hubo",        "this",         "that",        "these",         "esta",
-    "este",          "estos",       "more",         "less",        "menos",         "mas",
-    "mayor",         "menor",       "not",          "nor",         "ser",           "son",
-    "muy",           "mucho",       "cantidad",     "and"};
+    "outcome",    "outcomes",    "primary",       "secondary",   "endpoint",    "net",       "statistically",
+    "any",        "change",      "changes",       "found",       "was",         "risk",      "riesgo",
+    "riesgos",    "significant", "significantly", "difference",  "differences", "effect",    "effects",
+    "benefit",    "evidence",    "diferencia",    "diferencias", "efecto",      "efectos",   "the",
+    "los",        "las",         "number",        "numero",      "rate",        "rates",     "incidence",
+    "incidencia", "del",         "sus",           "their",       "relative",    "absolute",  "levels",
+    "niveles",    "posibilidad", "probabilidad",  "likely",      "common",      "frecuente", "often",
+    "frecuentes", "frequent",    "menudo",        "between",     "groups",      "grupos",    "group",
+    "grupo",      "tasa",        "faster",        "rapido",      "for",         "una",       "uno",
+    "unos",       "unas",        "was",           "were",        "did",         "had",       "has",
+    "all",        "both",        "there",         "hubo",        "this",        "that",      "these",
+    "esta",       "este",        "estos",         "more",        "less",        "menos",     "mas",
+    "mayor",      "menor",       "not",           "nor",         "ser",         "son",       "muy",
+    "mucho",      "cantidad",    "and",           "none",        "minutes",     "minutos",   "hours",
+    "horas",      "days",        "dias",          "weeks",       "semanas",     "months",    "meses",
+    "years",      "anos",        "veces",         "times"};
 // "There were fewer falls", but "pain was lower".
 inline constexpr std::string_view QUANTITIES[] = {"less ", "more ", "fewer ", "menos ", "mas "};
 // Of a cause of which there is little, wherever it stands.

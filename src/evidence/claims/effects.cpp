@@ -55,7 +55,9 @@ public:
             // "did not reduce pain and improved sleep"
             if (is_denied && at > 0 && (words[at - 1] == "and" || words[at - 1] == "y") && told_at(at))
                 is_denied = false;
-            if (begins(at, NEGATIONS) && !begins(at, NO_NEGATIONS)) {
+            // "Un día sí y otro no" says how often.
+            const bool tells_turns = at > 0 && (words[at - 1] == "otro" || words[at - 1] == "otra");
+            if (begins(at, NEGATIONS) && !begins(at, NO_NEGATIONS) && !tells_turns) {
                 is_denied = true;
                 continue;
             }
@@ -87,18 +89,109 @@ public:
                     if (says_something(word))
                         outcome.append(word).append(" ");
             const bool is_denial = is_denied && *told != Effect::NONE;
+            const bool is_of_something_wanted = is_wanted(outcome);
             said.push_back({.effect = is_denied ? Effect::NONE : *told,
                             .is_judged = tells_quality(at),
                             .is_inverted = is_inverted,
                             .denied = is_denial ? told : std::nullopt,
                             .outcome = std::move(outcome),
                             .is_general = is_general,
+                            .is_of_something_wanted = is_of_something_wanted,
                             .is_hedged = *hedged});
         }
         return std::move(said);
     }
 
+    std::vector<SaidComparison> read_comparisons()
+    {
+        for (std::size_t at = 0; at < words.size(); ++at)
+            told_by_word.push_back(read_told(at));
+        std::vector<SaidComparison> found;
+        for (std::size_t at = 0; at < words.size(); ++at) {
+            const bool is_judged = begins(at, SUPERIOR) || begins(at, INFERIOR);
+            if (!is_judged && !begins(at, COMPARING))
+                continue;
+            const std::size_t than = find_than(at);
+            if (than == 0)
+                continue;
+            int winner = begins(at, INFERIOR) ? -1 : 1;
+            if (!is_judged)
+                winner = winner_by_amount(at, than);
+            // "Con agua fría, la fuerza mejoró más que con calor."
+            constexpr std::string_view WITH[] = {"con ", "sin ", "with ", "without ", "after ", "tras "};
+            std::size_t first = first_of_clause(at);
+            if (first > 0 && begins(first_of_clause(first - 1), WITH))
+                first = first_of_clause(first - 1);
+            found.push_back({.first = joined(first, at),
+                             .second = joined(than + 1, end_of_clause(than)),
+                             .outcome = joined(at + 1, than),
+                             .winner = is_denied_before(at) ? 0 : winner});
+        }
+        return found;
+    }
+
 private:
+    std::size_t first_of_clause(std::size_t at) const
+    {
+        while (at > 0 && clauses[at - 1] == clauses[at])
+            --at;
+        return at;
+    }
+
+    std::size_t end_of_clause(std::size_t at) const
+    {
+        const std::size_t clause = clauses[at];
+        while (at < words.size() && clauses[at] == clause)
+            ++at;
+        return at;
+    }
+
+    std::string joined(std::size_t from, std::size_t to) const
+    {
+        std::string text;
+        for (std::size_t at = from; at < to; ++at)
+            text.append(words[at]).append(" ");
+        return text;
+    }
+
+    // 0 where nothing is compared: "más que 5" is a number's bound.
+    std::size_t find_than(std::size_t at) const
+    {
+        constexpr std::size_t REACH = 12;
+        const bool is_rank = words[at] == "superior" || words[at] == "inferior";
+        for (std::size_t next = at + 1;
+             next + 1 < std::min(at + REACH, words.size()) && clauses[next] == clauses[at]; ++next)
+            // "gusta más si creemos que es caro"
+            if (words[next] == "si" || words[next] == "if")
+                break;
+            else if ((begins(next, THAN) || (is_rank && (words[next] == "to" || words[next] == "a"))) &&
+                     !text::is_digit(words[next + 1].front()))
+                return next;
+        return 0;
+    }
+
+    // "alivia más que", "da más recaídas que": what there is more of may be good or bad.
+    int winner_by_amount(std::size_t at, std::size_t than) const
+    {
+        const int more = begins(at, COMPARING_LESS) ? -1 : 1;
+        std::string outcome;
+        for (std::size_t next = at + 1; next < than; ++next)
+            if (says_something(words[next]))
+                outcome.append(words[next]).append(" ");
+        for (std::size_t before = at; before > first_of_clause(at); --before)
+            if (const auto told = told_at(before - 1); told && !begins(before - 1, COMPARING))
+                return *told == Effect::BETTER ? more : -more;
+        return is_wanted(outcome.empty() ? joined(first_of_clause(at), at) : outcome) ? more : -more;
+    }
+
+    bool is_denied_before(std::size_t at) const
+    {
+        for (std::size_t before = at; before > first_of_clause(at); --before)
+            if (begins(before - 1, NEGATIONS) && !begins(before - 1, NO_NEGATIONS))
+                return true;
+        return false;
+    }
+
     static Effect turned(Effect effect) { return effect == Effect::BETTER ? Effect::WORSE : Effect::BETTER; }
 
     std::string_view rest(std::size_t at) const
@@ -136,13 +229,20 @@ private:
 
     std::optional<Effect> read_told(std::size_t at) const
     {
+        constexpr std::string_view BEFORE_CAUSES[] = {
+            "any",    "all",  "other",    "the",    "a",         "known", "leading",
+            "common", "main", "specific", "single", "unknown",   "root",  "major",
+            "first",  "una",  "la",       "otra",   "cualquier", "toda",  "principal"};
         // "quita más días de dolor"
         const bool is_intensive =
             words[at] == "mas" && at > 0 && (begins(at - 1, LESS) || begins(at - 1, BETTER));
         const bool is_bound = begins(at, BOUNDS) && at + 2 < words.size() &&
                               (text::is_digit(words[at + 2].front()) || words[at + 2].starts_with("un") ||
                                words[at + 2] == "la" || words[at + 2] == "half" || words[at + 2] == "a");
-        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive)
+        // "death from any cause", "una causa frecuente"
+        const bool is_noun = at > 0 && (words[at] == "cause" || words[at] == "causa") &&
+                             std::ranges::find(BEFORE_CAUSES, words[at - 1]) != std::end(BEFORE_CAUSES);
+        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive || is_noun)
             return std::nullopt;
         // "causa menos molestias"
         constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
@@ -303,6 +403,11 @@ bool bears_out(const SaidEffect& result, const SaidEffect& claimed)
 std::vector<SaidEffect> effects_in(std::string_view sentence)
 {
     return Reader(sentence).read();
+}
+
+std::vector<SaidComparison> comparisons_in(std::string_view sentence)
+{
+    return Reader(sentence).read_comparisons();
 }
 
 bool is_hedged(const claims::FoldedSentence& sentence)

@@ -26,9 +26,24 @@ struct SaidEffect {
     std::string outcome;
     // "There was no difference": the outcome is whatever the sentence speaks of.
     bool is_general = false;
+    // What people want to have more of: "sleep", "vida".
+    bool is_of_something_wanted = false;
     // "may reduce", "podría aliviar"
     bool is_hedged = false;
 };
+
+// "La miel alivia más que el jarabe", "CBT was superior to zopiclone".
+struct SaidComparison {
+    // What stands before "than" and behind it, as folded words.
+    std::string first;
+    std::string second;
+    // Of what one of them has more, if the sentence says so.
+    std::string outcome;
+    // For whom it speaks: 1 for the first, -1 for the second, 0 where there was no difference.
+    int winner = 0;
+};
+
+std::vector<SaidComparison> comparisons_in(std::string_view sentence);
 
 // Whether a result bears out what is claimed. Who denies that something helps is right if it harms.
 bool bears_out(const SaidEffect& result, const SaidEffect& claimed);

@@ -161,7 +161,8 @@ bool is_told(const Examination& examination, const Amount& amount)
     return find_amount(examination, [&](const Amount& known) { return lies_within(leeway, amount, known); });
 }
 
-// "7.3% and 15.3%" is half as many, and eighteen days are twice nine.
+// "7.3% and 15.3%" is half as many, and eighteen days are twice nine. Only what the source itself compares
+// counts: of any two amounts, some always fit.
 bool follows_from_pair(const Examination& examination, const Amount& change)
 {
     constexpr double REACH = 8;
@@ -169,12 +170,12 @@ bool follows_from_pair(const Examination& examination, const Amount& change)
     const double least = change.value * (1 - leeway.less) - REACH;
     const double most = change.value * (1 + leeway.more) + REACH;
     return std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
-        const std::vector<Amount>& known = source->amounts;
-        return std::ranges::any_of(known, [&](const Amount& one) {
-            return std::ranges::any_of(known, [&](const Amount& other) {
-                const double difference = other.value > 0 ? std::abs(1 - one.value / other.value) * 100 : 0;
-                return one.unit == other.unit && difference > 0 && difference >= least && difference <= most;
-            });
+        return std::ranges::any_of(source->compared_amounts, [&](const auto& pair) {
+            const auto is_so = [&](double one, double other) {
+                const double difference = other > 0 ? std::abs(1 - one / other) * 100 : 0;
+                return difference > 0 && difference >= least && difference <= most;
+            };
+            return is_so(pair.first, pair.second) || is_so(pair.second, pair.first);
         });
     });
 }

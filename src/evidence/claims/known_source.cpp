@@ -116,6 +116,27 @@ std::vector<double> find_ratios(std::string_view text)
 
 }
 
+// Those that follow each other and count the same.
+static std::vector<std::pair<double, double>> compare_neighbours(std::string_view text,
+                                                                 const std::vector<Amount>& amounts)
+{
+    constexpr std::size_t REACH = 160;
+    std::vector<std::pair<double, double>> compared;
+    for (std::size_t one = 0; one < amounts.size(); ++one)
+        for (std::size_t other = one + 1; other < amounts.size(); ++other) {
+            const Amount& first = amounts[one];
+            const Amount& second = amounts[other];
+            if (second.start < first.end || second.start > first.end + REACH)
+                break;
+            if (first.kind != AmountKind::LABEL && second.kind != AmountKind::LABEL &&
+                first.unit == second.unit && first.per_days == second.per_days) {
+                compared.emplace_back(first.value, second.value);
+                break;
+            }
+        }
+    return compared;
+}
+
 void FigureSet::add(std::string_view text, bool point_decimal)
 {
     bool is_percentage = false;
@@ -165,12 +186,17 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
 {
     const std::string text = available_text(texts);
     const std::string plain = lower_without_marks(text);
-    words = only_words(plain);
+    std::string studied;
+    for (const std::string_view sentence : split_sentences(plain))
+        if (!tells_what_was_not_studied(sentence))
+            studied.append(sentence).append("\n");
+    words = only_words(studied);
     passage = Passage(words);
 
     const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     figures.add(summary, language == TextLanguage::ENGLISH);
     amounts = read_amounts(summary, language);
+    compared_amounts = compare_neighbours(summary, amounts);
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
@@ -215,9 +241,7 @@ void KnownSource::read_study()
         texts.abstract_text ? *texts.abstract_text
                             : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
     const auto sentences = split_sentences(told);
-    for (const std::string_view sentence : sentences)
-        for (const SaidEffect& effect : effects_in(sentence))
-            results.push_back({effect, Passage(only_words(effect.outcome))});
+    results = StudyResults(told);
     design = design_of(record, lower_without_marks(told));
     reservation = reservation_of(texts.title + "\n" + told);
     condition = condition_of(texts.title);

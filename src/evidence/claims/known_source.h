@@ -3,7 +3,7 @@
 #include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
-#include "evidence/claims/effects.h"
+#include "evidence/claims/results.h"
 #include "evidence/sources/texts.h"
 
 #include <map>
@@ -64,12 +64,18 @@ public:
     struct Result {
         SaidEffect said;
         Passage outcome;
+        // The sentence that tells it, in the words of the source.
+        std::string quote;
+        // Whom it speaks of, and all else.
+        Passage told;
     };
 
-    // What the abstract says of effects, without those that it only expects.
-    std::vector<Result> results;
+    // Of the abstract.
+    StudyResults results;
     // The figures of the abstract, with what they count.
     std::vector<Amount> amounts;
+    // Of these, those that one sentence sets against each other: "7.3% versus 15.3%".
+    std::vector<std::pair<double, double>> compared_amounts;
     // Those of the whole paper, which are read when the first claim asks for them.
     const std::vector<Amount>& fulltext_amounts() const;
     // As the service tells it, or else as the abstract does.

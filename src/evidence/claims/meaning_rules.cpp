@@ -60,39 +60,50 @@ bool is_known(const std::vector<Term>& outcome)
     return std::ranges::any_of(outcome, [](const Term& term) { return term.is_health_matter; });
 }
 
-// What the sources say of the same outcome.
+// What is said of the same outcome elsewhere.
 struct Answer {
     bool agrees = false;
-    const KnownSource* opposite = nullptr;
-    const KnownSource* null_result = nullptr;
+    const StudyResults::Result* opposite = nullptr;
+    const StudyResults::Result* null_result = nullptr;
 };
 
-Answer answer_to(const Examination& examination, const ClaimedEffect& effect)
+// "Las mujeres": what was found in men, or in all, says nothing of them where both are told.
+bool speaks_of_others(const Reading& reading, const StudyResults& results, const Passage& told)
+{
+    constexpr std::string_view GROUPS[] = {"mujeres", "hombres"};
+    return std::ranges::any_of(reading.terms, [&](const Term& term) {
+        return std::ranges::find(GROUPS, std::string_view(term.word)) != std::end(GROUPS) &&
+               !told.mentions(term) &&
+               std::ranges::any_of(results.effects, [&](const StudyResults::Result& result) {
+                   return result.told.mentions(term);
+               });
+    });
+}
+
+void ask(const StudyResults& results, const Reading& reading, const ClaimedEffect& effect, Answer& answer)
 {
     const auto& [claimed, outcome] = effect;
-    Answer answer;
-    for (const KnownSource* source : examination.readable) {
-        // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
-        const bool has_effects = std::ranges::any_of(source->results, [&](const KnownSource::Result& result) {
-            return result.said.effect == claimed.effect && claimed.effect != Effect::NONE;
-        });
-        for (const KnownSource::Result& result : source->results) {
-            const bool is_null = result.said.effect == Effect::NONE;
-            const bool is_general = is_null && result.said.is_general && !has_effects;
-            if (result.outcome.count(outcome) == 0 && !is_general)
-                continue;
-            if (bears_out(result.said, claimed))
-                answer.agrees = true;
-            // Whether more of it is good, only a known word tells; and who speaks of too little and who of
-            // enough may both be right.
-            else if (!is_null && ((!is_known(outcome) && !(result.said.is_judged && claimed.is_judged)) ||
-                                  result.said.is_inverted != claimed.is_inverted))
-                continue;
-            else
-                (is_null ? answer.null_result : answer.opposite) = source;
-        }
+    // "There was no significant difference" speaks of every outcome, unless there is one elsewhere.
+    const bool has_effects = std::ranges::any_of(results.effects, [&](const StudyResults::Result& result) {
+        return result.said.effect == claimed.effect && claimed.effect != Effect::NONE;
+    });
+    for (const StudyResults::Result& result : results.effects) {
+        const bool is_null = result.said.effect == Effect::NONE;
+        const bool is_general = is_null && result.said.is_general && !has_effects;
+        if ((result.outcome.count(outcome) == 0 && !is_general) ||
+            speaks_of_others(reading, results, result.told))
+            continue;
+        if (bears_out(result.said, claimed))
+            answer.agrees = true;
+        // Whether more of it is good, only a known word tells; and who speaks of too little and who of
+        // enough may both be right.
+        else if (!is_null && ((!is_known(outcome) && !claimed.is_of_something_wanted &&
+                               !(result.said.is_judged && claimed.is_judged)) ||
+                              result.said.is_inverted != claimed.is_inverted))
+            continue;
+        else
+            (is_null ? answer.null_result : answer.opposite) = &result;
     }
-    return answer;
 }
 
 // "Quienes duermen de lado", "los bebés que comparten habitación": the source may have told it of the others.
@@ -106,15 +117,84 @@ bool compares_groups(const Examination& examination)
                               examination.sentence.has(ASSOCIATION));
 }
 
+const KnownSource* source_of(const Examination& examination, const StudyResults::Result* result)
+{
+    const auto source = std::ranges::find_if(examination.readable, [&](const KnownSource* known) {
+        return std::ranges::any_of(known->results.effects,
+                                   [&](const StudyResults::Result& told) { return &told == result; });
+    });
+    return source == examination.readable.end() ? examination.readable.front() : *source;
+}
+
+std::string with_quote(std::string_view quote, std::string_view advice)
+{
+    return quote.empty() ? std::string(advice) : fmt::format("La fuente dice: «{}» {}", quote, advice);
+}
+
+// What stands on both sides tells neither from the other.
+std::vector<Term> only_in(const std::vector<Term>& terms, const std::vector<Term>& others)
+{
+    std::vector<Term> own;
+    std::ranges::copy_if(terms, std::back_inserter(own), [&](const Term& term) {
+        return std::ranges::find(others, term.key, &Term::key) == others.end();
+    });
+    return own;
+}
+
+// Who says that one of two is better has the source against him if it prefers the other, or finds no
+// difference.
+void check_comparison(Examination& examination, const SaidComparison& claimed)
+{
+    const auto first = terms_of(claimed.first);
+    const auto second = terms_of(claimed.second);
+    const auto one = only_in(first, second);
+    const auto other = only_in(second, first);
+    std::vector<Term> outcome;
+    for (const ClaimedEffect& effect : examination.reading->effects)
+        std::ranges::copy(effect.outcome, std::back_inserter(outcome));
+    const std::string* against = nullptr;
+    const KnownSource* from = nullptr;
+    for (const KnownSource* source : examination.readable) {
+        for (const StudyResults::Comparison& known : source->results.comparisons) {
+            const auto side_of = [&](const std::vector<Term>& terms) {
+                return static_cast<int>(known.first.count(terms) > 0) -
+                       static_cast<int>(known.second.count(terms) > 0);
+            };
+            const int side = side_of(one);
+            if (known.winner == 0 || side * side_of(other) != -1)
+                continue;
+            if (side * known.winner == claimed.winner)
+                return;
+            against = &known.quote;
+            from = source;
+        }
+        for (const StudyResults::Result& result : source->results.effects)
+            if (!against && result.said.effect == Effect::NONE && result.told.count(one) > 0 &&
+                result.told.count(other) > 0 &&
+                (result.said.is_general || result.outcome.count(outcome) > 0 ||
+                 // "Evening and morning dosing did not differ."
+                 result.outcome.count(one) + result.outcome.count(other) > 0)) {
+                against = &result.quote;
+                from = source;
+            }
+    }
+    if (against)
+        examination.report("COMPARISON_REVERSED", REVIEW,
+                           "La fuente compara lo mismo, y no da la ventaja a quien la da la frase.",
+                           with_quote(*against, "Corrige la frase si no dice lo mismo."), from);
+}
+
 void check_effect(Examination& examination)
 {
     constexpr std::size_t FEWEST_TERMS = 2;
     const FoldedSentence& sentence = examination.sentence;
-    const KnownSource* null_result = nullptr;
-    const KnownSource* opposite = nullptr;
+    const StudyResults::Result* null_result = nullptr;
+    const StudyResults::Result* opposite = nullptr;
     bool agrees = false;
     for (const ClaimedEffect& claimed : examination.reading->effects) {
-        const Answer answer = answer_to(examination, claimed);
+        Answer answer;
+        for (const KnownSource* source : examination.readable)
+            ask(source->results, *examination.reading, claimed, answer);
         agrees |= answer.agrees;
         if (answer.agrees)
             continue;
@@ -123,24 +203,47 @@ void check_effect(Examination& examination)
         else if (answer.opposite)
             opposite = answer.opposite;
     }
-    if (!agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS))
-        for (const KnownSource* source : examination.readable)
-            if (std::ranges::any_of(source->null_results, [&](const Passage& passage) {
-                    return passage.count(examination.reading->terms) >= FEWEST_TERMS;
-                }))
-                null_result = source;
-    if (null_result)
+    const bool is_null_elsewhere =
+        !agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS) &&
+        std::ranges::any_of(examination.readable, [&](const KnownSource* source) {
+            return std::ranges::any_of(source->null_results, [&](const Passage& passage) {
+                return passage.count(examination.reading->terms) >= FEWEST_TERMS;
+            });
+        });
+    if (null_result || is_null_elsewhere)
         examination.report(
             "NULL_RESULT_AS_EFFECT", REVIEW,
             "La fuente describe un resultado sin diferencias significativas relacionado con esta frase.",
-            "Comprueba que no presentas como efecto un resultado no significativo.",
+            with_quote(null_result ? null_result->quote : "",
+                       "Comprueba que no presentas como efecto un resultado no significativo."),
             examination.readable.front());
     if (opposite && !compares_groups(examination))
         examination.report("OPPOSITE_EFFECT", REVIEW,
                            "La fuente parece describir el efecto contrario al que afirma la frase.",
-                           "Comprueba en la fuente en qué sentido va el efecto y corrige la frase si hace "
-                           "falta.",
-                           opposite);
+                           with_quote(opposite->quote, "Comprueba en la fuente en qué sentido va el efecto y "
+                                                       "corrige la frase si hace falta."),
+                           source_of(examination, opposite));
+}
+
+// Somebody has chosen it to speak for the sentence, so it is read by itself too.
+void check_chosen_passages(Examination& examination)
+{
+    for (const ClaimLink& link : examination.claim.links) {
+        const auto span = examination.evidence.spans.find(link.evidence_span_id.value_or(""));
+        const auto source = examination.evidence.sources.find(link.source_id);
+        if (!backs(link) || span == examination.evidence.spans.end() ||
+            source == examination.evidence.sources.end())
+            continue;
+        const StudyResults results(span->second.quote);
+        Answer answer;
+        for (const ClaimedEffect& claimed : examination.reading->effects)
+            ask(results, *examination.reading, claimed, answer);
+        if (const auto* const against = answer.opposite ? answer.opposite : answer.null_result;
+            against && !answer.agrees)
+            examination.report(
+                "PASSAGE_SAYS_OTHERWISE", REVIEW, "El extracto enlazado no dice lo que afirma la frase.",
+                with_quote(against->quote, "Corrige la frase o elige otro pasaje."), &source->second);
+    }
 }
 
 }
@@ -151,6 +254,10 @@ void check_meaning(Examination& examination)
         return;
     const std::vector<Term>& terms = examination.reading->terms;
     check_effect(examination);
+    for (const SaidComparison& claimed : examination.reading->comparisons)
+        if (claimed.winner != 0)
+            check_comparison(examination, claimed);
+    check_chosen_passages(examination);
 
     const FoldedSentence& sentence = examination.sentence;
     if (std::ranges::all_of(examination.readable, &KnownSource::is_preclinical) && !sentence.has(PRECLINICAL))

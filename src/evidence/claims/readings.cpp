@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/claims/detection.h"
+#include "domain/figures/units.h"
 
 #include <algorithm>
 #include <mutex>
@@ -45,6 +46,8 @@ std::vector<ClaimedEffect> read_effects(std::string_view folded_claim)
     std::vector<ClaimedEffect> effects;
     for (SaidEffect& said : effects_in(folded_claim)) {
         auto outcome = terms_of(said.outcome);
+        // Whom it happens to is no outcome.
+        std::erase_if(outcome, [](const Term& term) { return is_people(term.word); });
         effects.push_back({std::move(said), std::move(outcome)});
     }
     return effects;
@@ -72,8 +75,8 @@ std::vector<Figure> figures_to_check(std::string_view claim)
 
 Reading::Reading(const std::string& text)
     : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
-      effects(read_effects(folded_text)), is_hedged(evidence::is_hedged(sentence)),
-      amounts(read_amounts(text)), figures(figures_to_check(text))
+      effects(read_effects(folded_text)), comparisons(comparisons_in(folded_text)),
+      is_hedged(evidence::is_hedged(sentence)), amounts(read_amounts(text)), figures(figures_to_check(text))
 {
 }
 

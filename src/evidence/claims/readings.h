@@ -25,6 +25,7 @@ struct Reading {
     // What it is about, what it says of effects and how sure it is.
     const std::vector<Term> terms;
     const std::vector<ClaimedEffect> effects;
+    const std::vector<SaidComparison> comparisons;
     const bool is_hedged;
     const std::vector<Amount> amounts;
     // Of its numbers, those that a source has to tell too.

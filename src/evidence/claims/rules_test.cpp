@@ -158,6 +158,11 @@ TEST_F(ClaimRulesTest, AClaimSaysNoMoreThanItsSource)
     const std::string falls =
         "Serum vitamin D increased. We randomised 2,310 older adults to vitamin D or placebo. "
         "Vitamin D did not reduce falls. People with insomnia fall asleep late.";
+    const std::string heart =
+        "We randomised 2,500 adults. The primary outcome was death from any cause. Fractures were not "
+        "assessed. Mortality was lower with the vaccine.";
+    const std::string therapy =
+        "We randomised 214 adults to cognitive therapy (CT) or zopiclone. CT was superior to zopiclone.";
     const Case cases[] = {
         {"Los esteroles bajan el colesterol un 9 % relativo en 8 semanas", cholesterol, ""},
         {"Los esteroles bajan el colesterol en dos meses", cholesterol, ""},
@@ -179,6 +184,15 @@ TEST_F(ClaimRulesTest, AClaimSaysNoMoreThanItsSource)
          "We randomised patients with diabetes. Metformin reduced mortality.", ""},
         {"El naproxeno baja la fiebre", "We randomised adults. Ibuprofen reduced fever.", "OTHER_DRUG"},
         {"El resveratrol alarga la vida de los ratones", "Resveratrol prolonged life in mice.", ""},
+        {"La vacuna redujo la mortalidad", heart, ""},
+        {"La vacuna aumentó la mortalidad", heart, "OPPOSITE_EFFECT"},
+        {"La vacuna evita fracturas", heart, "OUTCOME_NOT_STUDIED"},
+        {"Los apósitos reducen las infecciones",
+         "We randomised 300 adults. None of the dressings reduced infections.", "NULL_RESULT_AS_EFFECT"},
+        {"La zopiclona funciona mejor que la terapia", therapy, "COMPARISON_REVERSED"},
+        {"La terapia funciona mejor que la zopiclona", therapy, ""},
+        {"Muchos de ellos fumaban, y el yoga alivia el dolor", "We randomised adults. Yoga relieved pain.",
+         ""},
         {"El ejercicio reduce el cansancio y mejora el sueño",
          "Se asignó al azar a 90 adultos. El ejercicio redujo el cansancio y mejoró el sueño.", ""},
         {"El ejercicio aumenta el cansancio",
@@ -198,10 +212,12 @@ TEST_F(ClaimRulesTest, TheChosenPassageIsReadByItself)
 {
     const SourceRecord source = save_source(
         "Yoga",
-        "Yoga relieved back pain in adults. Yoga may relieve pain in people with diabetes. The sun rose.");
+        "Yoga relieved back pain in adults. Yoga may relieve pain in people with diabetes. The sun rose. "
+        "Yoga did not relieve back pain.");
     const std::pair<std::string, Rules> cases[] = {
         {"Yoga relieved back pain in adults.", {}},
         {"Yoga may relieve pain in people with diabetes.", {"TENTATIVE_SOURCE", "NARROWER_SOURCE"}},
+        {"Yoga did not relieve back pain.", {"PASSAGE_SAYS_OTHERWISE"}},
         {"The sun rose.", {"PASSAGE_OF_SOMETHING_ELSE"}},
     };
     for (const auto& [quote, rules] : cases) {

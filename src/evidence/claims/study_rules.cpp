@@ -36,7 +36,8 @@ const std::vector<HardOutcome>& hard_outcomes()
     static const std::vector<HardOutcome> outcomes = {
         {{"infarto", "infartos ", "ataque al corazon", "ataques al corazon"},
          {"infarct", "infarto", "heart attack", "coronary event", "cardiovascular event", "vascular event",
-          "eventos cardiovasculares", "coronary heart disease", "coronary death"},
+          "eventos cardiovasculares", "coronary heart disease", "coronary death", "cardiovascular disease",
+          "enfermedad cardiovascular"},
          "infartos"},
         {{"ictus", "apoplejia", "derrame cerebral", "derrames cerebrales"},
          {"stroke", "cerebrovascular", "ictus", "apoplejia", "vascular event", "cardiovascular event"},
@@ -196,7 +197,7 @@ void check_certainty(Examination& examination)
     const KnownSource* hedging = nullptr;
     for (const auto& [claimed, outcome] : examination.reading->effects)
         for (const KnownSource* source : examination.readable)
-            for (const KnownSource::Result& result : source->results)
+            for (const StudyResults::Result& result : source->results.effects)
                 if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
                     if (!result.said.is_hedged)
                         return;

@@ -26,6 +26,8 @@ constexpr std::string_view CAUSES[] = {
     "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
     "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
     "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
+// "La mejora fue mayor": here they are nouns.
+constexpr std::string_view NOUNS[] = {"la mejora ", "una mejora ", "la causa ", "una causa "};
 constexpr std::string_view CERTAINTY[] = {"todos los ninos",
                                           "todo el mundo",
                                           "a todos ",
@@ -87,7 +89,8 @@ void check_cause(Examination& examination)
                             return claimed.said.effect == Effect::NONE;
                         });
     if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
-        sentence.has(CAUSES) && (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
+        sentence.has(CAUSES) && !sentence.has(NOUNS) &&
+        (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,

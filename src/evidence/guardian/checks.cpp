@@ -108,8 +108,8 @@ std::string explanation_of(const SourceRecord& source, std::string_view notice, 
 class Check
 {
 public:
-    Check(Requests& requests, const JobHandle& job, const GuardianWatch& watch)
-        : requests(requests), context(requests.context), job(job), watch(watch)
+    Check(Requests& requests, const JobHandle& job, const GuardianWatch& watch, Silence& silence)
+        : requests(requests), context(requests.context), job(job), watch(watch), silence(silence)
     {
     }
 
@@ -142,14 +142,14 @@ private:
     {
         try {
             if (const auto known = find_source()) {
-                RevalidationOutcome checked = revalidate_source(requests, known->id, job);
+                RevalidationOutcome checked = revalidate_source(requests, known->id, job, &silence);
                 if (checked.outcome == RevalidationResult::OFFLINE)
                     return std::nullopt;
                 is_partial = checked.outcome == RevalidationResult::PARTIAL;
                 if (checked.outcome != RevalidationResult::SKIPPED)
                     return std::move(checked.source);
             }
-            return resolve_source(requests, watch.target, job);
+            return resolve_source(requests, watch.target, job, &silence);
         } catch (const AppError& error) {
             job.check_cancelled();
             if (error.code == ErrorCode::DATABASE || error.code == ErrorCode::INTEGRITY)
@@ -198,6 +198,8 @@ private:
     {
         constexpr std::uint32_t MOST_RESULTS = 20;
         constexpr std::size_t MOST_ALERTS = 10;
+        if (silence.is_left_alone(SourceProvider::PUBMED))
+            return std::nullopt;
         // What is there when the watch begins is nothing new, even if that is nothing.
         const bool is_first = !watch.last_checked_at;
         std::vector<std::string> results;
@@ -207,8 +209,10 @@ private:
                 pubmed::search(requests, watch.target, "pub_date", MOST_RESULTS, requests.patience(job)).ids;
             if (!is_first)
                 articles = pubmed::fetch(requests, unseen(results), requests.patience(job));
+            silence.note(SourceProvider::PUBMED, false);
         } catch (const AppError&) {
             job.check_cancelled();
+            silence.note(SourceProvider::PUBMED, true);
             return std::nullopt;
         }
         // The others are told of by the next check.
@@ -280,6 +284,7 @@ private:
     AppContext& context;
     const JobHandle& job;
     const GuardianWatch watch;
+    Silence& silence;
 };
 
 void mark_as_offline(AppContext& context, const std::string& id)
@@ -307,8 +312,7 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
     AppContext& context = requests.context;
     const auto ids = watches_to_check(context, args);
     GuardianCheckSummary summary = {.checked_at = now_rfc3339()};
-    Silence silence_of_all;
-    Silence silence_of_pubmed;
+    Silence silence;
     for (std::size_t index = 0; index < ids.size(); ++index) {
         job.check_cancelled();
         job.progress(static_cast<double>(index) / static_cast<double>(ids.size()),
@@ -316,13 +320,11 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
         const auto watch = store::find<GuardianWatch>(context, ids[index]);
         if (!watch || !watch->enabled)
             continue;
-        // Only PubMed answers queries, and it may be away alone.
-        Silence& silence = watch->kind == WatchKind::PUBMED_QUERY ? silence_of_pubmed : silence_of_all;
-        if (silence.lasts()) {
+        if (silence.is_total()) {
             ++summary.offline;
             continue;
         }
-        Check check(requests, job, *watch);
+        Check check(requests, job, *watch, silence);
         const auto alerts = check.run();
         if (alerts) {
             ++(check.is_partial ? summary.partial : summary.checked);
@@ -331,7 +333,6 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
             ++summary.offline;
             mark_as_offline(context, watch->id);
         }
-        silence.note(!alerts);
     }
     settings::set(context, LAST_RUN, summary);
     return summary;

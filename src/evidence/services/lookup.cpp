@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <future>
+#include <set>
 
 namespace vellamor::evidence
 {
@@ -53,19 +54,21 @@ std::string openalex_key(const WorkIdentifiers& known)
 class Search
 {
 public:
-    Search(Requests& requests, WorkIdentifiers known, const JobHandle& job)
-        : requests(requests), known(std::move(known)), job(job)
+    Search(Requests& requests, WorkIdentifiers known, const JobHandle& job, Silence* silence)
+        : requests(requests), known(std::move(known)), job(job), silence(silence)
     {
     }
 
     Lookup run()
     {
-        const WorkIdentifiers asked = known;
+        const WorkIdentifiers first = known;
         ask_all(known);
         learn();
-        ask_all(known.without(asked));
+        ask_all(known.without(first));
         job.check_cancelled();
-        if (!asked.doi && leads_elsewhere())
+        if (silence)
+            note_silence();
+        if (!first.doi && leads_elsewhere())
             crossref = Answer{};
         return put_together();
     }
@@ -74,9 +77,15 @@ private:
     // Whoever can be asked by these, and doesn't know the work yet.
     void ask_all(const WorkIdentifiers& by)
     {
-        const auto begin = [&](std::optional<Answer>& answer, bool can_be_asked, auto ask) {
+        const auto begin = [&](SourceProvider service, std::optional<Answer>& answer, bool can_be_asked,
+                               auto ask) {
             if (!can_be_asked || (answer && (answer->work || answer->failure)))
                 return std::future<void>();
+            if (silence && silence->is_left_alone(service)) {
+                answer = Answer{.failure = AppError(ErrorCode::NETWORK, "El servicio no responde.")};
+                return std::future<void>();
+            }
+            asked.insert(service);
             return std::async(std::launch::async, [&answer, ask, patience = requests.patience(job)] {
                 try {
                     answer = Answer{.work = ask(patience)};
@@ -86,11 +95,11 @@ private:
             });
         };
         const std::future<void> answers[] = {
-            begin(crossref, by.doi.has_value(),
+            begin(SourceProvider::CROSSREF, crossref, by.doi.has_value(),
                   [&](const Patience& patience) { return crossref::find(requests, *by.doi, patience); }),
-            begin(pubmed, by.doi || by.pmid || by.pmcid,
+            begin(SourceProvider::PUBMED, pubmed, by.doi || by.pmid || by.pmcid,
                   [&](const Patience& patience) { return find_in_pubmed(requests, by, patience); }),
-            begin(openalex, !by.empty(),
+            begin(SourceProvider::OPENALEX, openalex, !by.empty(),
                   [&](const Patience& patience) {
                       return openalex::find(requests, openalex_key(by), patience);
                   }),
@@ -121,6 +130,16 @@ private:
     // The DOI that PubMed gives an erratum may be that of the article.
     bool leads_elsewhere() const { return openalex && openalex->work && is_other(*openalex->work); }
 
+    void note_silence()
+    {
+        for (const auto& [service, answer] : {std::pair(SourceProvider::CROSSREF, &crossref),
+                                              {SourceProvider::PUBMED, &pubmed},
+                                              {SourceProvider::OPENALEX, &openalex}})
+            if (asked.contains(service))
+                silence->note(service, *answer && (*answer)->failure);
+        silence->next_work();
+    }
+
     Lookup put_together()
     {
         Lookup lookup;
@@ -147,6 +166,8 @@ private:
     Requests& requests;
     WorkIdentifiers known;
     const JobHandle& job;
+    Silence* const silence;
+    std::set<SourceProvider> asked;
     std::optional<Answer> crossref;
     std::optional<Answer> pubmed;
     std::optional<Answer> openalex;
@@ -177,9 +198,39 @@ WorkIdentifiers identifiers_of(const SourceRecord& source)
     return {source.doi, source.pmid, source.pmcid, source.openalex_id};
 }
 
-Lookup find_work(Requests& requests, const WorkIdentifiers& known, const JobHandle& job)
+bool Silence::is_left_alone(SourceProvider service) const
 {
-    return Search(requests, known, job).run();
+    const auto known = services.find(service);
+    return known != services.end() && known->second.works_to_pass > 0;
+}
+
+void Silence::note(SourceProvider service, bool has_failed)
+{
+    Service& known = services[service];
+    known.failures = has_failed ? known.failures + 1 : 0;
+    if (known.failures >= LONGEST)
+        known.works_to_pass = PAUSE + 1;
+}
+
+void Silence::next_work()
+{
+    for (auto& [service, known] : services)
+        known.works_to_pass -= known.works_to_pass > 0 ? 1 : 0;
+}
+
+bool Silence::is_total() const
+{
+    constexpr SourceProvider ALL[] = {SourceProvider::CROSSREF, SourceProvider::PUBMED,
+                                      SourceProvider::OPENALEX};
+    return std::ranges::all_of(ALL, [&](SourceProvider service) {
+        const auto known = services.find(service);
+        return known != services.end() && known->second.failures >= LONGEST;
+    });
+}
+
+Lookup find_work(Requests& requests, const WorkIdentifiers& known, const JobHandle& job, Silence* silence)
+{
+    return Search(requests, known, job, silence).run();
 }
 
 }

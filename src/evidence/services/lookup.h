@@ -3,6 +3,8 @@
 #include "domain/identifiers.h"
 #include "evidence/services/requests.h"
 
+#include <map>
+
 namespace vellamor::evidence
 {
 
@@ -36,7 +38,32 @@ struct Lookup {
     bool is_unknown() const { return !work && !failure; }
 };
 
+// Which services have stopped answering while many works are looked up. One that says nothing three times in
+// a row is left alone for the next works and then asked again; the others go on.
+class Silence
+{
+public:
+    bool is_left_alone(SourceProvider service) const;
+    void note(SourceProvider service, bool has_failed);
+    // To be called once for each work.
+    void next_work();
+    // None of them says anything, so it makes no sense to go on.
+    bool is_total() const;
+
+private:
+    struct Service {
+        int failures = 0;
+        int works_to_pass = 0;
+    };
+
+    static constexpr int LONGEST = 3;
+    static constexpr int PAUSE = 10;
+
+    std::map<SourceProvider, Service> services;
+};
+
 // Asks the services at the same time, and those once more that can be asked by what the others have told.
-Lookup find_work(Requests& requests, const WorkIdentifiers& known, const JobHandle& job = {});
+Lookup find_work(Requests& requests, const WorkIdentifiers& known, const JobHandle& job = {},
+                 Silence* silence = nullptr);
 
 }

@@ -36,7 +36,8 @@ RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, Revali
 
 }
 
-SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job)
+SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job,
+                            Silence* silence)
 {
     const auto identifier = identifiers::normalize_identifier(text);
     if (!identifier)
@@ -45,7 +46,7 @@ SourceRecord resolve_source(Requests& requests, const std::string& text, const J
                 "Escribe un DOI (10.xxxx/…) o un PMID (solo dígitos), o usa la búsqueda por texto.");
     AppContext& context = requests.context;
     const WorkIdentifiers known = identifiers_of(*identifier);
-    Lookup lookup = find_work(requests, known, job);
+    Lookup lookup = find_work(requests, known, job, silence);
     if (lookup.is_unknown())
         throw unknown_identifier_error(*identifier);
     if (lookup.work)
@@ -60,7 +61,8 @@ SourceRecord resolve_source(Requests& requests, const std::string& text, const J
     throw *lookup.failure;
 }
 
-RevalidationOutcome revalidate_source(Requests& requests, const std::string& id, const JobHandle& job)
+RevalidationOutcome revalidate_source(Requests& requests, const std::string& id, const JobHandle& job,
+                                      Silence* silence)
 {
     AppContext& context = requests.context;
     const auto before = store::get<SourceRecord>(context, id);
@@ -78,7 +80,7 @@ RevalidationOutcome revalidate_source(Requests& requests, const std::string& id,
                            : RevalidationResult::OK);
     }
 
-    Lookup lookup = find_work(requests, known, job);
+    Lookup lookup = find_work(requests, known, job, silence);
     if (lookup.is_unknown())
         return compare(before, context.database.write([&](Transaction& transaction) {
             return keep_as_unknown(context, transaction, id);
@@ -109,7 +111,7 @@ RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
         job.progress(static_cast<double>(index) / static_cast<double>(ids.size()), "Revalidando fuentes");
         RevalidationOutcome checked;
         try {
-            checked = revalidate_source(requests, ids[index], job);
+            checked = revalidate_source(requests, ids[index], job, &silence);
         } catch (const AppError& error) {
             // Somebody has deleted it meanwhile.
             if (error.code == ErrorCode::NOT_FOUND)
@@ -130,8 +132,7 @@ RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
         default:
             ++summary.checked;
         }
-        silence.note(checked.outcome == RevalidationResult::OFFLINE);
-        if (silence.lasts() || context.egress.is_offline()) {
+        if (silence.is_total() || context.egress.is_offline()) {
             summary.offline += static_cast<std::uint32_t>(ids.size() - index - 1);
             break;
         }

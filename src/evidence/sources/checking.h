@@ -3,7 +3,7 @@
 #include "core/jobs/job_kind.h"
 #include "domain/identifiers.h"
 #include "domain/records/sources.h"
-#include "evidence/services/requests.h"
+#include "evidence/services/lookup.h"
 
 namespace vellamor::evidence
 {
@@ -14,7 +14,8 @@ struct IdentifierArg {
 RECORD(IdentifierArg, identifier)
 
 // Brings the work with that identifier into the library.
-SourceRecord resolve_source(Requests& requests, const std::string& identifier, const JobHandle& job = {});
+SourceRecord resolve_source(Requests& requests, const std::string& identifier, const JobHandle& job = {},
+                            Silence* silence = nullptr);
 
 // SKIPPED is what nobody can be asked about, OFFLINE what nobody could say anything of, and PARTIAL what only
 // those have spoken of who know nothing of retractions.
@@ -28,7 +29,8 @@ struct RevalidationOutcome {
 };
 RECORD(RevalidationOutcome, source, outcome, new_notices, changed)
 
-RevalidationOutcome revalidate_source(Requests& requests, const std::string& id, const JobHandle& job = {});
+RevalidationOutcome revalidate_source(Requests& requests, const std::string& id, const JobHandle& job = {},
+                                      Silence* silence = nullptr);
 
 struct RevalidationSummary {
     std::uint32_t checked = 0;
@@ -38,19 +40,6 @@ struct RevalidationSummary {
     std::uint32_t partial = 0;
 };
 RECORD(RevalidationSummary, checked, offline, changed, skipped, partial)
-
-// Tells when it makes no sense to go on asking: of several works in a row, nobody could say anything.
-class Silence
-{
-public:
-    void note(bool is_offline) { in_a_row = is_offline ? in_a_row + 1 : 0; }
-
-    bool lasts() const { return in_a_row >= LONGEST; }
-
-private:
-    static constexpr int LONGEST = 3;
-    int in_a_row = 0;
-};
 
 inline constexpr JobKind<NoArgs, RevalidationSummary> REVALIDATE_ALL = {"evidence.revalidate_all",
                                                                         JobClass::NETWORK};

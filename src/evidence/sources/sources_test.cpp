@@ -253,6 +253,23 @@ TEST_F(SourcesTest, NobodyWaitsForEachSourceWhenNoServiceIsThere)
     EXPECT_EQ(literature.requests(CROSSREF).size(), 3);
 }
 
+TEST_F(SourcesTest, AServiceThatIsAwayKeepsNoneOfTheOthersFromAnswering)
+{
+    for (int number = 1; number <= 20; ++number) {
+        literature.add({.title = fmt::format("Sal {}", number),
+                        .doi = fmt::format("10.1000/{}", number),
+                        .pmid = std::to_string(number)});
+        resolve(std::to_string(number));
+    }
+    fail({CROSSREF});
+    const std::size_t before = literature.requests(CROSSREF).size();
+    const Job job = call<Job>("evidence.revalidate_all");
+    EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
+              R"({"checked":20,"offline":0,"changed":0,"skipped":0,"partial":0})");
+    // After a while it is asked again.
+    EXPECT_EQ(literature.requests(CROSSREF).size() - before, 4);
+}
+
 TEST_F(SourcesTest, ASearchPutsTogetherWhatIsOneWork)
 {
     literature.add(SALT);

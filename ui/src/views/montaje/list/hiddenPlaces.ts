@@ -14,8 +14,10 @@ type Place = {
 
 // More than letters that stand still go unread.
 const LONGEST_UNREAD = 15_000_000_000;
-// How much more than the findings need may be hidden for two masks to become one.
+// How much more may be hidden for two masks to become one: than they hide, and than the findings need. In a list of
+// patients, what was not read between them is a patient's too.
 const MOST_MORE = 1.5;
+const MOST_OF_ALL = 3;
 
 const areaOf = ({ w, h }: NormRect) => w * h;
 const sizeOf = ({ range, rect }: Pick<Place, "range" | "rect">) =>
@@ -65,7 +67,9 @@ function isSamePlace(one: Place, other: Place, both: Place) {
 
 const isTogether = (one: Place, other: Place, both: Place) =>
     one.proposal.track_id === other.proposal.track_id &&
-    (isSamePlace(one, other, both) || sizeOf(both) <= MOST_MORE * both.least);
+    (isSamePlace(one, other, both) ||
+        (sizeOf(both) <= MOST_MORE * (sizeOf(one) + sizeOf(other)) &&
+            sizeOf(both) <= MOST_OF_ALL * both.least));
 
 // One proposal for all that stands together, without hiding much that is nobody's. Each stays where it is.
 export function joinedProposals(proposals: MaskProposal[]) {
