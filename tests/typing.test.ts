@@ -163,16 +163,52 @@ test("what is typed in any field stands there, and Tab leads on from it", { time
     expect(lost).toEqual([]);
 });
 
-test("the space bar moves the text to read, whatever was clicked before", async () => {
-    await open(["/plato", "Menos azúcar", "Teleprompter"]);
+test("in a take, the space bar moves the text and pauses nothing", async () => {
+    await open(["/plato", "Menos azúcar"]);
+    await desktop.run(() => {
+        for (const [label, part] of [
+            ["Cámara", "sintética"],
+            ["Micrófono", "sintético"],
+        ]) {
+            const lists = [...document.querySelectorAll("select")];
+            const list = lists.find(({ labels }) => labels[0]?.textContent === label);
+            const option = [...(list?.options ?? [])].find(({ text }) => text.includes(part));
+            if (option) option.selected = true;
+            list?.dispatchEvent(new Event("change", { bubbles: true }));
+        }
+    });
     const placeOf = (name: string) =>
         desktop.run((name) => {
             const buttons = [...document.querySelectorAll("button")];
-            const box = buttons.find((button) => button.textContent === name)?.getBoundingClientRect();
-            return box ? ([box.left + 20, box.top + 10] as const) : null;
+            const button = buttons.find(({ textContent, ariaBusy }) => textContent === name && !ariaBusy);
+            const box = button?.getBoundingClientRect();
+            return box && !button?.disabled ? ([box.left + 20, box.top + 10] as const) : null;
         }, name);
-    const [x, y] = (await placeOf("Al principio")) ?? [];
-    await desktop.click(x ?? 0, y ?? 0);
+    const click = async (name: string) => {
+        await expect.poll(() => placeOf(name), { timeout: 20_000 }).not.toBeNull();
+        await desktop.click(...((await placeOf(name)) ?? ([0, 0] as const)));
+    };
+    await click("Comprobar y preparar");
+    await expect.poll(() => placeOf("Grabar"), { timeout: 20_000 }).not.toBeNull();
+    await desktop.press("Return");
+    const isMoving = async () => (await placeOf("Detener texto")) !== null;
+    // What has taken the focus of "Grabar" gets it only after a while, and the text waits for picture and sound.
+    const runOn = async () => {
+        const time = () => desktop.run(() => document.querySelector("[role=timer]")?.textContent);
+        const before = await time();
+        await expect.poll(time, { timeout: 20_000 }).not.toBe(before);
+        await new Promise((resume) => setTimeout(resume, 1_000));
+        await expect.poll(isMoving).toBe(true);
+    };
+    await runOn();
     await desktop.press("space");
-    await expect.poll(() => placeOf("Detener texto")).not.toBeNull();
+    await expect.poll(isMoving).toBe(false);
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(true);
+    await click("Pausar");
+    await click("Reanudar");
+    await runOn();
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(false);
+    expect(await placeOf("Pausar")).not.toBeNull();
 });
