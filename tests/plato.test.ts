@@ -141,3 +141,13 @@ test("what two windows write at once into the same notes stays", async () => {
             .poll(async () => (await field.inputValue()).split("\n").sort())
             .toEqual(["Mirar a la cámara", "Respirar hondo antes"]);
 });
+
+test("the script that somebody wants to record gives the take its name, whatever was prepared before", async () => {
+    const titles = ["Beber agua", "Caminar a diario"];
+    for (const title of titles) {
+        const { id } = storeScript(backend.dataDir, title, [["Cada paso cuenta. "]]);
+        await page.goto(new URL(`/plato?guion=${id}`, backend.url).href);
+        await expect.poll(async () => (await status())?.title, { timeout: 20_000 }).toBe(title);
+        await page.getByRole("region", { name: "Teleprompter" }).getByText("Cada paso").waitFor();
+    }
+});

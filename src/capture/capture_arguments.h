@@ -16,6 +16,8 @@ struct TrackPlan {
     int preview_fps = 10;
     // As its DeviceInput says.
     bool learns_delay = false;
+    // What the user calls its device.
+    std::string label = {};
 };
 
 struct RunPlan {

@@ -85,7 +85,10 @@ public:
     virtual ~DeviceSource() = default;
 
     // Why nothing comes any more, once it is certain that nothing will. Asked by one thread at a time.
-    virtual std::optional<CaptureFailure> end() = 0;
+    virtual std::optional<CaptureFailure> end() { return std::nullopt; }
+
+    // The name of the one that the system records instead, for as long as it does. Asked likewise.
+    virtual std::optional<std::string> substitute() { return std::nullopt; }
 };
 
 // How ffmpeg opens a device.

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <mutex>
+#include <thread>
 
 namespace vellamor::capture
 {
@@ -21,6 +23,50 @@ std::vector<CaptureDevice> all_sources()
         ffmpeg ? ask_tool(*ffmpeg, {"-hide_banner", "-sources", "pulse"}) : std::optional<ToolOutput>();
     return answer ? parse_sound_sources(answer->output) : std::vector<CaptureDevice>();
 }
+
+// When a microphone is unplugged, the sound system goes on with the usual one of those that are left, as if
+// nothing had happened.
+class WatchedSource final : public DeviceSource
+{
+public:
+    explicit WatchedSource(std::string id)
+        : watching([this, id = std::move(id)](const std::stop_token& stop) {
+              try {
+                  watch(id, stop);
+              } catch (const AppError&) {
+                  // Nobody records it any more.
+              }
+          })
+    {
+    }
+
+    std::optional<std::string> substitute() override
+    {
+        const std::lock_guard lock(mutex);
+        return found;
+    }
+
+private:
+    void watch(const std::string& id, const std::stop_token& stop)
+    {
+        constexpr std::chrono::seconds BETWEEN_LOOKS(2);
+        while (true) {
+            sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, stop);
+            const auto sources = all_sources();
+            const auto usual = std::ranges::find(sources, true, &CaptureDevice::is_default);
+            // A sound system that doesn't answer says nothing about the device.
+            if (usual == sources.end())
+                continue;
+            const bool is_there = std::ranges::find(sources, id, &CaptureDevice::id) != sources.end();
+            const std::lock_guard lock(mutex);
+            found = is_there ? std::nullopt : std::optional(usual->label);
+        }
+    }
+
+    std::mutex mutex;
+    std::optional<std::string> found;
+    std::jthread watching;
+};
 
 bool has_sound_server()
 {
@@ -98,6 +144,7 @@ DeviceInput LinuxSound::input(const TrackRequest& track) const
     return {.arguments = {"-f", "pulse", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i",
                           track.device_id.substr(PREFIX.size())},
             .clock_source = "device-wallclock",
+            .source = std::make_shared<WatchedSource>(track.device_id),
             .learns_delay = true};
 }
 

@@ -72,7 +72,8 @@ std::string_view spanish_name(TrackKind kind)
 }
 
 TrackRecorder::TrackRecorder(AppContext& context, SessionRecord& record, TrackPlan plan, bool has_old_vsync)
-    : context(context), record(record), track_plan(std::move(plan)), has_old_vsync(has_old_vsync)
+    : context(context), record(record), track_plan(std::move(plan)), has_old_vsync(has_old_vsync),
+      device(track_plan.label)
 {
 }
 
@@ -127,6 +128,9 @@ void TrackRecorder::start(std::uint32_t number)
     last_data = std::chrono::steady_clock::now();
     // Nothing is heard before the device gives something again.
     level = {};
+    // Each run asks for it anew.
+    if (!substitute)
+        note_device(track_plan.label, record.now_ns());
     launch(number);
 }
 
@@ -147,6 +151,7 @@ void TrackRecorder::watch(bool is_starting)
         try_again();
     level.read(level_lines.read_new_lines(), std::chrono::steady_clock::now());
     watch_pictures();
+    note_substitute();
     note_silence(is_starting);
     Track& track = record.track(track_plan.track_id);
     const TrackHealth health = judge(is_starting);
@@ -211,6 +216,37 @@ void TrackRecorder::note_silence(bool is_starting)
         go_on();
     else if (!is_interrupted() && silence() > LONGEST_SILENCE)
         interrupt(IncidentKind::DEVICE_DISCONNECTED, silent_text());
+}
+
+void TrackRecorder::note_substitute()
+{
+    const auto now = track_plan.source ? track_plan.source->substitute() : std::nullopt;
+    if (now == substitute)
+        return;
+    substitute = now;
+    const std::int64_t moment = record.now_ns();
+    if (!now) {
+        // Some systems go back to it by themselves, and others don't.
+        record.add_incident(IncidentKind::DEVICE_CHANGED, track_plan.track_id,
+                            fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
+                            "Para que se grabe otra vez con él, haz una pausa y reanuda.", moment);
+        return;
+    }
+    record.add_incident(
+        IncidentKind::DEVICE_CHANGED, track_plan.track_id,
+        fmt::format("«{}» se ha desconectado: ahora se graba con «{}».", track_plan.label, *now),
+        fmt::format("Se oirá distinto desde {}. Si no es lo que quieres, haz una pausa, vuelve a "
+                    "conectarlo y repite la frase.",
+                    record.shown_time(moment)),
+        moment);
+    note_device(*now, moment);
+}
+
+void TrackRecorder::note_device(const std::string& label, std::int64_t moment)
+{
+    if (std::exchange(device, label) != label)
+        record.track(track_plan.track_id).device_label +=
+            fmt::format("; desde {}, {}", record.shown_time(moment), label);
 }
 
 std::string TrackRecorder::silent_text() const

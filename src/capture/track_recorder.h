@@ -87,6 +87,8 @@ private:
     void interrupt(IncidentKind kind, std::string message);
     void go_on();
     void watch_pictures();
+    void note_substitute();
+    void note_device(const std::string& label, std::int64_t moment);
     TrackHealth judge(bool is_starting) const;
     std::string silent_text() const;
     std::string lacks(const TimeRange& time, bool is_to_the_end) const;
@@ -104,6 +106,9 @@ private:
     Deadline last_data = Deadline::min();
     bool is_disk_full = false;
     std::vector<Interruption> interruptions;
+    std::optional<std::string> substitute;
+    // What it was recorded with last.
+    std::string device;
 
     GrowingFile level_lines{{}};
     SoundLevel level;

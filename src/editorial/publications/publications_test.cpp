@@ -414,6 +414,19 @@ TEST_F(Publications, ANewsletterCanBeSentAsItIsExported)
                                      "## Hoy\n\nMenos sal.\n\nHasta pronto.\n");
 }
 
+TEST_F(Publications, APostHasRoomForEachReference)
+{
+    SourceRecord source = add_source("s");
+    source.title = std::string(300, 'a');
+    source.doi = "10.1000/x1";
+    store::save(context, source);
+    const Publication post = write(
+        create({{"kind", "POST_X"}, {"title", "Sal"}, {"origin_kind", "SOURCE"}, {"origin_id", "s"}}), "Sal");
+    const Json written = ask<Json>("publication_export", {{"piece_id", post.piece.id}, {"format", "TEXT"}});
+    EXPECT_EQ(written.at("content"),
+              "Sal\n\nReferencias:\n1. Ruiz et al. Rev Ejemplo. 2021. doi:10.1000/x1\n");
+}
+
 TEST_F(Publications, ExportSaysWhatItIs)
 {
     add_source("s");

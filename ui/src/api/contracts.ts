@@ -909,6 +909,7 @@ export type CleanupPreview = {
     items: CleanupPreviewItem[];
     cache_files: number;
     cache_bytes: number;
+    kept: string[];
     note: string;
 };
 
@@ -3592,6 +3593,13 @@ export type Project = {
     updated_at: string;
 };
 
+export type ProjectContents = {
+    pieces: number;
+    scripts: number;
+    sessions: number;
+    decks: number;
+};
+
 export type ProjectDeleteArgs = {
     id: string;
     confirm_name: string;
@@ -3644,6 +3652,7 @@ export type ProjectNode = {
     pieces: number;
     scripts: number;
     sessions: number;
+    decks: number;
 };
 
 export type ProjectPatch = {
@@ -4781,6 +4790,7 @@ export type SessionOverview = {
     candidates: number;
     pieces: ContentPiece[];
     end_ns: number;
+    missing_files: number;
 };
 
 export type SessionRenameArgs = {
@@ -5537,6 +5547,8 @@ export type TrashedProject = {
     deleted_at: string;
     root_present: boolean;
     recordings_elsewhere: string[];
+    contents: ProjectContents;
+    used_elsewhere: UsedElsewhere;
 };
 
 export type TreeArgs = {
@@ -5578,6 +5590,12 @@ export type UploadIdArg = {
 export type UploadTicket = {
     upload_id: string;
     max_chunk_bytes: number;
+};
+
+export type UsedElsewhere = {
+    scripts: number;
+    decks: number;
+    films: string[];
 };
 
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";

@@ -34,6 +34,15 @@ export function useShell<Part>(part: (state: ShellState) => Part) {
     return useStore(shellStore, part);
 }
 
+// Nothing heavy is done meanwhile. Why something waits is said wherever somebody waits for it.
+export const WAITS_FOR_RECORDING = "En espera: hay una grabación en curso";
+
+export function useIsRecording() {
+    return useShell(({ recording }) =>
+        ["RECORDING", "PAUSED", "FINALIZING"].includes(recording?.state ?? ""),
+    );
+}
+
 export function setPaletteOpen(paletteOpen: boolean) {
     shellStore.setState({ paletteOpen });
 }

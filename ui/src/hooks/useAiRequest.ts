@@ -90,9 +90,9 @@ export function useAiRequest<Args extends unknown[], Answer>(
         requestAnimationFrame(() =>
             requestAnimationFrame(() => {
                 const place = shownIn.current;
-                comeIntoView(
-                    (place?.matches("ul") ? (place.firstElementChild as HTMLElement) : null) ?? place,
-                );
+                comeIntoView(place);
+                // Of a list that is too long for it, the newest.
+                if (place?.matches("ul")) comeIntoView(place.firstElementChild as HTMLElement | null);
             }),
         );
     }

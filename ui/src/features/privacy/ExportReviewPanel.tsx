@@ -7,7 +7,7 @@ import type {
 } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { isActive } from "../../hooks/jobs";
-import { useShell } from "../../hooks/program";
+import { useIsRecording, useShell, WAITS_FOR_RECORDING } from "../../hooks/program";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
@@ -137,10 +137,17 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
     const waiting = review.unread.filter(({ job }) => !job || !isActive(job));
     const items = new Map(findings.map((item) => [item.finding, item]));
     const formats = new Set(findings.map(({ format }) => format));
+    const isRecording = useIsRecording();
     return (
         <>
             {review.scanning && (
-                <Spinner label="Buscando datos personales en el último archivo exportado (en este equipo). Puedes seguir trabajando: el resultado aparecerá aquí y no cambia tu firma de revisión." />
+                <Spinner
+                    label={
+                        isRecording
+                            ? `${WAITS_FOR_RECORDING}. Después se buscarán datos personales en el último archivo exportado.`
+                            : "Buscando datos personales en el último archivo exportado (en este equipo). Puedes seguir trabajando: el resultado aparecerá aquí y no cambia tu firma de revisión."
+                    }
+                />
             )}
             <Outcome review={review} />
             {waiting.length > 0 && <Unread piece={review.piece_id} exports={waiting} />}

@@ -49,14 +49,15 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     // What is prepared is named after the script and lies in its project.
     const ready = session.state === "READY" ? session.session : null;
     const isPlaceKnown = !scripts.isLoading && filedUnder !== undefined;
-    const place = [scripts.queue.active, scripts.script && (title.trim() || usual), filedUnder].join("\n");
+    const name = title.trim() || usual;
+    const place = [scripts.queue.active, scripts.script && name, filedUnder].join("\n");
     const [prepared, setPrepared] = useKept<{ session: string; place: string } | null>("preparada", null);
 
     const prepare = useAction(async () => {
         requireRead(FREE_ROOM);
         if (form.screenId && form.useRegion) requireRead(REGION);
         const config = {
-            ...recordingConfig(form, listed, title.trim() || usual, scripts.queue.ids),
+            ...recordingConfig(form, listed, name, scripts.queue.ids),
             project_id: filedUnder,
         };
         if (config.tracks.length === 0)
@@ -125,8 +126,13 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each choice
     useEffect(() => {
         if (!ready || !isReady || !isPlaceKnown) return;
-        if (prepared?.session !== ready.id) setPrepared({ session: ready.id, place });
-        else if (prepared.place !== place) void prepare.run();
+        const isNew = prepared?.session !== ready.id;
+        if (isNew) setPrepared({ session: ready.id, place });
+        // The first one that this window sees may have been prepared for a script that somebody has left since.
+        const isOther = prepared
+            ? !isNew && prepared.place !== place
+            : scripts.script && ready.title !== name;
+        if (isOther) void prepare.run();
     }, [ready?.id, isReady, isPlaceKnown, place]);
 
     return {

@@ -4,6 +4,7 @@ import { rpc } from "../../../api/rpc";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { useFindings } from "../../../features/privacy/findings";
 import { isActive } from "../../../hooks/jobs";
+import { useIsRecording, WAITS_FOR_RECORDING } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
 import { useMethod } from "../../../hooks/useMethod";
@@ -16,8 +17,8 @@ import { maskFindings } from "../editing/maskFindings";
 import { isMasked, masksForRecording, usesOf } from "../list/findingMasks";
 import type { InspectorProps } from "./props";
 
-function stateOf(scan: Job | undefined, found: number) {
-    if (scan && isActive(scan)) return scan.step ?? "Buscando…";
+function stateOf(scan: Job | undefined, found: number, isRecording: boolean) {
+    if (scan && isActive(scan)) return isRecording ? WAITS_FOR_RECORDING : (scan.step ?? "Buscando…");
     // What was not read to its end may show anything.
     if (scan?.state !== "SUCCEEDED")
         return scan?.error ? `Sin analizar: ${scan.error.message}` : "Sin analizar";
@@ -39,7 +40,7 @@ function SearchedTrack({ overview, track, findings, actions }: TrackProps) {
     });
     const cancel = useAction(async (id: string) => rpc("jobs.cancel", { id }));
     const { label, icon } = trackKinds[track.kind];
-    const state = stateOf(scan, findings.length);
+    const state = stateOf(scan, findings.length, useIsRecording());
     const isRunning = scan !== undefined && isActive(scan);
     return (
         <li>
