@@ -17,7 +17,8 @@ let forms: [string, ...string[]][];
 beforeAll(async () => {
     screen = await startScreen();
     const backend = await Backend.start({ dataDir: mkdtempSync(join(tmpdir(), "vellamor-test-")) });
-    const script = storeScript(backend.dataDir, "Menos azúcar", [["Menos sal. ".repeat(50)]]);
+    const script = storeScript(backend.dataDir, "Sal", [["Menos sal."]]);
+    storeScript(backend.dataDir, "Para leer", [["Menos sal. ".repeat(50)]]);
     const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
     await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
     const deck = await backend.call("slides.deck_create", { title: "Sal", format_id: "SLIDES_16X9" });
@@ -147,24 +148,8 @@ const goOn = async () => {
     };
 };
 
-test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
-    const lost: string[] = [];
-    for (const form of forms) {
-        await open(form);
-        for (;;) {
-            const { faults, place } = await desktop.run(goOn);
-            lost.push(...faults.map((fault) => `${form.join(" › ")}: ${fault}`));
-            if (!place) break;
-            const [x, y] = place;
-            if (y !== undefined) await desktop.click(x, y);
-            await desktop.press("7 8 Tab");
-        }
-    }
-    expect(lost).toEqual([]);
-});
-
 test("in a take, the space bar moves the text and pauses nothing", async () => {
-    await open(["/plato", "Menos azúcar"]);
+    await open(["/plato", "Para leer"]);
     await desktop.run(() => {
         for (const [label, part] of [
             ["Cámara", "sintética"],
@@ -211,4 +196,22 @@ test("in a take, the space bar moves the text and pauses nothing", async () => {
     await desktop.press("space");
     await expect.poll(isMoving).toBe(false);
     expect(await placeOf("Pausar")).not.toBeNull();
+    await click("Detener");
+    await click("Nueva sesión");
+});
+
+test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
+    const lost: string[] = [];
+    for (const form of forms) {
+        await open(form);
+        for (;;) {
+            const { faults, place } = await desktop.run(goOn);
+            lost.push(...faults.map((fault) => `${form.join(" › ")}: ${fault}`));
+            if (!place) break;
+            const [x, y] = place;
+            if (y !== undefined) await desktop.click(x, y);
+            await desktop.press("7 8 Tab");
+        }
+    }
+    expect(lost).toEqual([]);
 });
