@@ -650,4 +650,28 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     EXPECT_EQ(failure_of([&] { prepare({{"kind", "DRAFT"}}); }).message, "No hay material del que partir.");
 }
 
+TEST_F(Publications, ParagraphsTakeTheReferencesOfWhatTheyClaimAlong)
+{
+    for (const std::string id : {"sal", "agua"})
+        store::save(context, SourceRecord{.id = id, .title = id});
+    Publication post = create({{"kind", "POST_X"}, {"title", "Tensión"}});
+    const std::string salt = "La sal sube la tensión.";
+    const std::string water = "El agua quita la sed.";
+    const auto write = [&](const std::string& text) {
+        post.units[0].text = text;
+        post = ask("publication_save", saved(post));
+        return post.units[0].source_ids;
+    };
+    post.units[0].source_ids = {"sal", "agua"};
+    write(salt + "\n\n" + water);
+    for (const auto& [text, source] : {std::pair(salt, "sal"), {water, "agua"}})
+        store::save(context, Claim{.id = source,
+                                   .script_id = post.script_id,
+                                   .text = text,
+                                   .links = {{source, {}, EvidenceRelation::SUPPORTS, 1}}});
+    EXPECT_EQ(write(salt + "\n\nBeber agua quita la sed.").size(), 2);
+    write(salt + "\n\n" + water);
+    EXPECT_EQ(write(salt), std::vector<std::string>{"sal"});
+}
+
 }

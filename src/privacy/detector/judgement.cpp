@@ -183,7 +183,8 @@ bool is_of_thing(std::string_view text, const Span& number)
           [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
         | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
         ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
-            | HEM | FC | NOM | ISO | UNE ) [\d\h.-] )");
+            | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
+        | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
     static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
     static const Pattern identifier_before(
         R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
@@ -200,7 +201,8 @@ bool is_of_thing(std::string_view text, const Span& number)
         | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
         | \d [;:(] \h? | \d\) : \h? ) $ )");
     static const Pattern said_after(
-        R"( (?i) ^ (?: [;(:] \h? \d | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
+        R"( (?i) ^ (?: [;(:] \h? \d | \. (?: mp[34] | mov | avi | mkv | wav | m4a | jpe?g | png | pdf | docx? | pptx? | xlsx? )
+            \b | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
         | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
         | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
             | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");

@@ -154,6 +154,28 @@ PictureText arrange(const ReadPage& page)
     return picture;
 }
 
+ReadPage with_numbers_of(ReadPage page, const ReadPage& other)
+{
+    constexpr std::ptrdiff_t FEWEST_DIGITS = 3;
+    const double across = page.width / other.width;
+    const double down = page.height / other.height;
+    for (const auto& line : other.lines)
+        for (ReadWord number : line) {
+            if (std::ranges::count_if(number.text, text::is_digit) < FEWEST_DIGITS)
+                continue;
+            number.left *= across;
+            number.width *= across;
+            number.top *= down;
+            number.height *= down;
+            for (auto& words : page.lines)
+                std::erase_if(words, [&](const ReadWord& word) {
+                    return overlap(word, number) && word.top < number.bottom() && number.top < word.bottom();
+                });
+            page.lines.push_back({std::move(number)});
+        }
+    return page;
+}
+
 NormRect united(const NormRect& one, const NormRect& other)
 {
     return clamped(std::min(one.x, other.x), std::min(one.y, other.y),
