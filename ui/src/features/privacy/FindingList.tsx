@@ -229,7 +229,7 @@ export function FindingList({
         <>
             {onMask && maskable.length > 1 && (
                 <Button size="sm" icon="mask" busy={maskAll.busy} onClick={maskAll.run}>
-                    Enmascarar los {maskable.length} en el montaje
+                    Enmascarar los {maskable.length.toLocaleString("es-ES")} en el montaje
                 </Button>
             )}
             {list}
