@@ -226,7 +226,7 @@ export function FindingList({
         </ul>
     );
     return (
-        <>
+        <div className="findings-all">
             {onMask && maskable.length > 1 && (
                 <Button size="sm" icon="mask" busy={maskAll.busy} onClick={maskAll.run}>
                     Enmascarar los {maskable.length.toLocaleString("es-ES")} en el montaje
@@ -234,6 +234,6 @@ export function FindingList({
             )}
             {list}
             {more}
-        </>
+        </div>
     );
 }
