@@ -440,14 +440,13 @@ TEST_F(Publications, ExportSaysWhatItIs)
     EXPECT_EQ(export_as("MARKDOWN").at("content"),
               "# Sal\n\n_Hilo · X (hilo) · Público general_\n\n"
               "> BORRADOR DE TRABAJO: sin firma de revisión vigente.\n\n"
-              "## Elemento 1\n\nMenos sal\n\n1/2\n\n"
-              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n\n2/2\n");
+              "## Elemento 1\n\nMenos sal\n1/2\n\n"
+              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n2/2\n");
     EXPECT_EQ(export_as("MARKDOWN").at("file_name"), "Sal-BORRADOR.md");
     const auto reviewer = review();
     set_status(thread, "APPROVED");
-    EXPECT_EQ(
-        export_as("TEXT").at("content"),
-        "Menos sal\n\n1/2\n\nReferencias:\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n\n2/2\n");
+    EXPECT_EQ(export_as("TEXT").at("content"),
+              "Menos sal\n1/2\n\nReferencias:\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n2/2\n");
     EXPECT_EQ(export_as("TEXT").at("draft"), false);
     // A name that is too long never loses what says that it is a draft.
     reviewer->clearance.human_approved = false;

@@ -527,7 +527,7 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
 
 std::string thread_number(std::size_t index, std::size_t count)
 {
-    return fmt::format("\n\n{}/{}", index + 1, count);
+    return fmt::format("\n{}/{}", index + 1, count);
 }
 
 std::vector<std::string> split_lines(std::string_view text, std::size_t limit)
