@@ -145,22 +145,28 @@ struct Cover {
 std::vector<Cover> covers_of(const Side& across, const Side& down, const std::vector<Span>& spans,
                              const Grid& frames)
 {
+    const auto box_at = [&](std::int64_t frame) -> std::optional<Box> {
+        const auto x = reach_at(across, frames.ns(frame));
+        const auto y = reach_at(down, frames.ns(frame));
+        return x && y ? std::optional(Box{x->start, y->start, x->end, y->end}) : std::nullopt;
+    };
     std::vector<Cover> covers;
     const bool is_fixed = !moves(across) && !moves(down);
-    for (const Span& span : spans)
-        for (std::int64_t frame = span.start; frame < span.end; ++frame) {
-            const std::int64_t end = is_fixed ? span.end : frame + 1;
-            const auto x = reach_at(across, frames.ns(frame));
-            const auto y = reach_at(down, frames.ns(frame));
-            if (x && y) {
-                const Box box = {x->start, y->start, x->end, y->end};
-                if (!covers.empty() && covers.back().frames.end == frame && covers.back().box == box)
-                    covers.back().frames.end = end;
-                else
-                    covers.push_back({{frame, end}, box});
-            }
-            frame = end - 1;
+    for (const Span& span : spans) {
+        auto box = box_at(span.start);
+        if (is_fixed) {
+            if (box)
+                covers.push_back({span, *box});
+            continue;
         }
+        for (std::int64_t frame = span.start; frame < span.end; ++frame) {
+            // A picture stays until the next one, and the mask goes on over it.
+            const auto next = box_at(frame + 1);
+            if (box)
+                covers.push_back({{frame, frame + 1}, next ? united(*box, *next) : *box});
+            box = next;
+        }
+    }
     return covers;
 }
 
