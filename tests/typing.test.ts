@@ -125,7 +125,9 @@ const goOn = async () => {
     if (last) {
         last.dataset.typed = "";
         // A word of a list goes there from its field.
-        const isThere = () => `${textOf(last)} ${last.closest(".vm-tags")?.textContent}`.includes("78");
+        // Of a number, the blank says nothing.
+        const wanted = last.closest(".vm-parsed") ? /7 ?8/ : /7 8/;
+        const isThere = () => wanted.test(`${textOf(last)} ${last.closest(".vm-tags")?.textContent}`);
         // The keys are still on their way.
         const until = performance.now() + 2_000;
         while ((document.activeElement === last || !isThere()) && performance.now() < until)
@@ -210,7 +212,7 @@ test("what is typed in any field stands there, and Tab leads on from it", { time
             if (!place) break;
             const [x, y] = place;
             if (y !== undefined) await desktop.click(x, y);
-            await desktop.press("7 8 Tab");
+            await desktop.press("7 space 8 Tab");
         }
     }
     expect(lost).toEqual([]);
