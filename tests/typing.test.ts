@@ -34,6 +34,13 @@ beforeAll(async () => {
         return element;
     });
     await backend.call("slides.deck_save", { deck: { ...deck, slides: [slide] } });
+    const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
+    const film = await backend.call("media.edl_create", {
+        session_id: session.id,
+        range: { start_ns: 0, end_ns: 2e9 },
+        aspect: "HORIZONTAL16X9",
+        title: "Sal",
+    });
     await backend.stop();
 
     const slides = viewAddress("laminas", { mazo: deck.id });
@@ -50,6 +57,7 @@ beforeAll(async () => {
         ["/ideas", "Nueva idea"],
         ["/novedades", "Añadir área"],
         ["/plato"],
+        [viewAddress("montaje", { pieza: film.piece.id }), "Subtítulo"],
         [viewAddress("revision", { vista: "fuentes" }), "Añadir", "Referencia manual"],
         [viewAddress("archivo", { pieza: piece.id })],
         ["/marca"],
