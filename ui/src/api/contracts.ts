@@ -3343,6 +3343,7 @@ export type PieceBehind = {
     corrections: number;
     has_removed: boolean;
     by_hand: string[];
+    locked_track: string | null;
 };
 
 export type PieceCreateArgs = {
