@@ -18,6 +18,7 @@ beforeAll(async () => {
     screen = await startScreen();
     const backend = await Backend.start({ dataDir: mkdtempSync(join(tmpdir(), "vellamor-test-")) });
     const script = storeScript(backend.dataDir, "Sal", [["Menos sal."]]);
+    storeScript(backend.dataDir, "Para leer", [["Menos sal. ".repeat(50)]]);
     const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
     await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
     const deck = await backend.call("slides.deck_create", { title: "Sal", format_id: "SLIDES_16X9" });
@@ -146,6 +147,58 @@ const goOn = async () => {
         place: next === focused ? [] : [left + Math.min(width / 2, 40), top + Math.min(height / 2, 12)],
     };
 };
+
+test("in a take, the space bar moves the text and pauses nothing", async () => {
+    await open(["/plato", "Para leer"]);
+    await desktop.run(() => {
+        for (const [label, part] of [
+            ["Cámara", "sintética"],
+            ["Micrófono", "sintético"],
+        ]) {
+            const lists = [...document.querySelectorAll("select")];
+            const list = lists.find(({ labels }) => labels[0]?.textContent === label);
+            const option = [...(list?.options ?? [])].find(({ text }) => text.includes(part));
+            if (option) option.selected = true;
+            list?.dispatchEvent(new Event("change", { bubbles: true }));
+        }
+    });
+    const placeOf = (name: string) =>
+        desktop.run((name) => {
+            const buttons = [...document.querySelectorAll("button")];
+            const button = buttons.find(({ textContent, ariaBusy }) => textContent === name && !ariaBusy);
+            const box = button?.getBoundingClientRect();
+            return box && !button?.disabled ? ([box.left + 20, box.top + 10] as const) : null;
+        }, name);
+    const click = async (name: string) => {
+        await expect.poll(() => placeOf(name), { timeout: 20_000 }).not.toBeNull();
+        await desktop.click(...((await placeOf(name)) ?? ([0, 0] as const)));
+    };
+    await click("Comprobar y preparar");
+    await expect.poll(() => placeOf("Grabar"), { timeout: 20_000 }).not.toBeNull();
+    await desktop.press("Return");
+    const isMoving = async () => (await placeOf("Detener texto")) !== null;
+    // What has taken the focus of "Grabar" gets it only after a while, and the text waits for picture and sound.
+    const runOn = async () => {
+        const time = () => desktop.run(() => document.querySelector("[role=timer]")?.textContent);
+        const before = await time();
+        await expect.poll(time, { timeout: 20_000 }).not.toBe(before);
+        await new Promise((resume) => setTimeout(resume, 1_000));
+        await expect.poll(isMoving).toBe(true);
+    };
+    await runOn();
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(false);
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(true);
+    await click("Pausar");
+    await click("Reanudar");
+    await runOn();
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(false);
+    expect(await placeOf("Pausar")).not.toBeNull();
+    await click("Detener");
+    await click("Nueva sesión");
+});
 
 test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
     const lost: string[] = [];

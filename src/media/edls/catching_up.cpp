@@ -14,6 +14,8 @@
 #include "media/edls/storage.h"
 #include "media/edls/subtitles.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 namespace vellamor::media
@@ -198,8 +200,6 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
         if (const auto& heard = subtitle.content.heard; heard && !heard->empty())
             all.push_back({heard->front().start_ns, heard->back().end_ns});
     for (EdlTrack& track : edl.tracks) {
-        if (track.locked)
-            continue;
         for (EdlItem& item : track.items) {
             auto* const subtitle = std::get_if<SubtitleItem>(&item.kind);
             if (!subtitle || !subtitle->heard || subtitle->heard->empty())
@@ -215,6 +215,8 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
             Correcting correcting(item, std::move(now), corrected, style);
             correcting.correct();
             behind.corrections += correcting.corrections;
+            if (correcting.corrections > 0 && track.locked)
+                behind.locked_track = track.name;
             if (correcting.is_kept_by_hand)
                 behind.by_hand.push_back(subtitle->text);
         }
@@ -226,7 +228,7 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
 }
 
 // Wherever the piece plays it. What comes later goes first: it would move.
-bool cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed)
+void cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed, PieceBehind& behind)
 {
     std::vector<TimeRange> places;
     for (const timeline::Stretch& stretch : timeline::stretches(edl))
@@ -235,9 +237,12 @@ bool cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed)
             places.push_back({part.start_ns + shift, part.end_ns + shift});
         }
     places = ranges::merge(std::move(places));
+    behind.has_removed = !places.empty();
+    if (const EdlTrack* const speech = timeline::speech_track(edl);
+        speech && speech->locked && behind.has_removed)
+        behind.locked_track = speech->name;
     for (auto place = places.rbegin(); place != places.rend(); ++place)
         timeline::cut(edl, *place);
-    return !places.empty();
 }
 
 }
@@ -248,7 +253,7 @@ PieceBehind bring_up_to(EditDecisionList& edl, const std::optional<TimecodedTran
     PieceBehind behind = {.piece_id = edl.piece_id, .edl_id = edl.id, .title = edl.title};
     if (transcript)
         correct_subtitles(edl, *transcript, changes, style, behind);
-    behind.has_removed = cut_recorded(edl, changes.removed);
+    cut_recorded(edl, changes.removed, behind);
     return behind;
 }
 
@@ -278,9 +283,14 @@ EditDecisionList catch_up(AppContext& context, const CatchUpArgs& args)
 {
     return change_list(context, args.edl_id, "Puesta al día con la transcripción",
                        [&](Transaction& transaction, EditDecisionList& edl) {
-                           bring_up_to(edl, sessions::latest_transcript(transaction, edl.session_id),
-                                       args.changes,
-                                       subtitle_script::author_style(transaction).visual.subtitle_style);
+                           const PieceBehind behind = bring_up_to(
+                               edl, sessions::latest_transcript(transaction, edl.session_id), args.changes,
+                               subtitle_script::author_style(transaction).visual.subtitle_style);
+                           if (behind.locked_track)
+                               throw AppError::conflict(fmt::format("«{}» no se ha cambiado: su pista «{}» "
+                                                                    "está bloqueada.",
+                                                                    edl.title, *behind.locked_track))
+                                   .with_recovery("Desbloquéala en el editor y vuelve a intentarlo.");
                        });
 }
 

@@ -149,6 +149,19 @@ TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
     EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
 }
 
+TEST(CatchingUp, ALockedTrackIsNamed)
+{
+    TimecodedTranscript transcript = transcript_of({"Hola a Ana Gil."});
+    const EditDecisionList edl = piece_of(transcript, {"Hola a Ana Gil."});
+    correct(transcript.segments[0], "Hola a Eva Gil.");
+    const TextChanges cut = {.sentences = {}, .removed = {{SECOND, 2 * SECOND}}};
+    for (const std::size_t locked : {0, 1}) {
+        EditDecisionList piece = edl;
+        piece.tracks[locked].locked = true;
+        EXPECT_EQ(bring_up(piece, transcript, cut).locked_track, piece.tracks[locked].name);
+    }
+}
+
 TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)
 {
     TimecodedTranscript transcript = transcript_of({"Hola a Ana Gil.", "Baja la sal"});
