@@ -160,13 +160,28 @@ private:
     const std::vector<spoken::Phrase> by_hand;
 };
 
-std::vector<TimeRange> corrected_ranges(const TimecodedTranscript& transcript, const TextChanges& changes)
+struct CorrectedTimes {
+    std::vector<TimeRange> all;
+    std::vector<TimeRange> just_now;
+};
+
+CorrectedTimes corrected_times(const TimecodedTranscript& transcript, const TextChanges& changes)
 {
-    std::vector<TimeRange> ranges;
-    for (const TranscriptSegment& segment : transcript.segments)
-        if (segment.edited || std::ranges::find(changes.sentences, segment.id) != changes.sentences.end())
-            ranges.push_back({segment.start_ns, segment.end_ns + 1});
-    return ranges;
+    CorrectedTimes times;
+    for (const TranscriptSegment& segment : transcript.segments) {
+        const TimeRange time = {segment.start_ns, segment.end_ns + 1};
+        const bool is_new = std::ranges::find(changes.sentences, segment.id) != changes.sentences.end();
+        if (is_new)
+            times.just_now.push_back(time);
+        if (is_new || segment.edited)
+            times.all.push_back(time);
+    }
+    return times;
+}
+
+bool overlaps_any(const TimeRange& time, const std::vector<TimeRange>& others)
+{
+    return std::ranges::any_of(others, [&](const TimeRange& other) { return ranges::overlap(time, other); });
 }
 
 // The time of a subtitle's words, with half of the pause before and after them.
@@ -187,7 +202,7 @@ TimeRange time_around(const std::vector<Word>& heard, const std::vector<TimeRang
 void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript,
                        const TextChanges& changes, const SubtitleStyle& style, PieceBehind& behind)
 {
-    const auto corrected = corrected_ranges(transcript, changes);
+    const auto [corrected, just_now] = corrected_times(transcript, changes);
     if (corrected.empty())
         return;
     // What was cut out stays out.
@@ -205,8 +220,7 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
             if (!subtitle || !subtitle->heard || subtitle->heard->empty())
                 continue;
             const TimeRange time = time_around(*subtitle->heard, all);
-            if (std::ranges::none_of(
-                    corrected, [&](const TimeRange& sentence) { return ranges::overlap(sentence, time); }))
+            if (!overlaps_any(time, corrected))
                 continue;
             std::vector<Word> now;
             std::ranges::copy_if(said, std::back_inserter(now), [&](const Word& word) {
@@ -217,7 +231,8 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
             behind.corrections += correcting.corrections;
             if (correcting.corrections > 0 && track.locked)
                 behind.locked_track = track.name;
-            if (correcting.is_kept_by_hand)
+            // Of older ones he was told.
+            if (correcting.is_kept_by_hand && overlaps_any(time, just_now))
                 behind.by_hand.push_back(subtitle->text);
         }
         std::erase_if(track.items, [](const EdlItem& item) {

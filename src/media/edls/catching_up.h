@@ -26,7 +26,8 @@ struct PieceBehind {
     // How many places say what the text said before.
     std::uint32_t corrections = 0;
     bool has_removed = false;
-    // Subtitles in which somebody has written something else there. They stay as they are.
+    // Subtitles in which somebody has written something else, where a sentence has just been corrected. They
+    // stay as they are.
     std::vector<std::string> by_hand;
     // A track that would have to change and is locked.
     std::optional<std::string> locked_track;

@@ -119,7 +119,7 @@ TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
     auto& subtitle = std::get<SubtitleItem>(edl.tracks[1].items[0].kind);
     subtitle.text = "El pescado azul NUNCA cura";
     correct(transcript.segments[0], "Omega-3 no cura la artritis");
-    const PieceBehind behind = bring_up(edl, transcript);
+    const PieceBehind behind = bring_up(edl, transcript, {.sentences = {"f1"}, .removed = {}});
     EXPECT_EQ(subtitles_of(edl), (std::vector<std::string>{"El pescado azul NUNCA cura", "la artritis"}));
     EXPECT_EQ(behind.corrections, 1);
     EXPECT_EQ(behind.by_hand, std::vector<std::string>{"El pescado azul NUNCA cura"});
