@@ -243,6 +243,63 @@ test("the kit works in the engine that users have", async () => {
     await backend.stop();
 });
 
+test("what Word and a page say is pasted as it reads there, and who types on after Tab goes nowhere", async () => {
+    const backend = await Backend.start();
+    const script = storeScript(backend.dataDir, "Pegado", [[""]]);
+    const page = new Desktop({ DISPLAY: screen.name }, [
+        bareWindow,
+        backend.page(`/escritorio?guion=${script.id}`),
+    ]);
+    await page.run(async () => {
+        while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
+    });
+    const blanks = "&nbsp;&nbsp;&nbsp;&nbsp; ";
+    await page.copy(
+        `<p class=MsoNormal>Tome <s><del>30 mg</del></s><u><ins>3&nbsp;mg</ins></u> de&nbsp;<b>sal</b>&nbsp;al día<span
+        class=MsoCommentReference><a class=msocomanchor>[A1]</a></span>.</p><p class=MsoListParagraph><span>·<span
+        style='font:7pt "Times New Roman"'>${blanks}</span></span>Beba <span style="text-decoration:line-through">vino
+        </span>agua</p><div class=msocomtxt><p>Revisar</p></div>`,
+        "text/html",
+    );
+    await page.press("Control+a Control+v");
+    const written = () =>
+        page.run(() => [...document.querySelectorAll(".sheet p")].map(({ textContent }) => textContent));
+    await expect.poll(written).toEqual(["Tome 3 mg de sal al día.", "Beba agua"]);
+    // "G" and "A" would lead to the archive, and a blank would press what has the focus.
+    await page.press("Tab p a g a space a");
+    expect(await page.run(() => location.pathname)).toBe("/escritorio");
+    await page.close();
+    await backend.stop();
+});
+
+test("who is named in a text for an AI is shown before it leaves, and can be hidden", async () => {
+    const backend = await Backend.start({ environment: { VELLAMOR_EGRESS_ALLOW_LOOPBACK: "1" } });
+    const [{ config, task_models }] = await backend.call("ai.providers");
+    await backend.call("ai.provider_save", { ...config, task_models, base_url: "http://127.0.0.1:9" });
+    await backend.call("ai.key_set", { provider_id: config.id, key: "clave-de-prueba" });
+    const { id } = storeScript(backend.dataDir, "Sal", [["Mi vecina Carmen Ortega dejó la sal."]]);
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page(`/escritorio?guion=${id}`)]);
+    const click = (name: string) =>
+        page.run(async (name) => {
+            for (;;) {
+                const found = [...document.querySelectorAll<HTMLButtonElement>("button")];
+                const button = found.find((one) => one.textContent === name && !one.disabled);
+                if (button) return button.click();
+                await new Promise(requestAnimationFrame);
+            }
+        }, name);
+    const sent = () => page.run(() => document.querySelector("dialog .ai-payload")?.textContent);
+    await click("Preguntas");
+    await click("Más con IA");
+    await expect
+        .poll(() => page.run(() => document.querySelector("dialog mark")?.textContent))
+        .toBe("Carmen Ortega");
+    await click("Ocultar datos personales");
+    await expect.poll(sent).toContain("Mi vecina [NOMBRE] dejó la sal.");
+    await page.close();
+    await backend.stop();
+});
+
 test("a field undoes its own letters, and Escape closes what was opened last", async () => {
     const backend = await Backend.start();
     const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit#valores")]);

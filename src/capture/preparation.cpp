@@ -241,9 +241,7 @@ std::filesystem::path Preparation::choose_folder()
                                               : projects::default_project(context);
     plan.session.project_id = project.id;
     const bool is_chosen = !text::trim(config.destination_dir.value_or("")).empty();
-    // Made anew, the project would lie in two places.
-    std::error_code ignored;
-    if (!is_chosen && !std::filesystem::is_directory(project.root_dir, ignored))
+    if (!is_chosen && !projects::is_own_folder(project.id, project.root_dir))
         throw AppError(ErrorCode::NOT_FOUND, "No se encuentra la carpeta del proyecto.")
             .with_detail(project.root_dir)
             .with_recovery("Devuélvela a su sitio, conecta el disco en el que está o elige otra carpeta para "

@@ -1,3 +1,4 @@
+#include "core/capitals.h"
 #include "core/text.h"
 
 #include "core/files.h"
@@ -7,6 +8,11 @@
 
 namespace vellamor
 {
+
+TEST(Text, CapitalsLeaveAUnitThatWouldBeAnother)
+{
+    EXPECT_EQ(text::in_capitals("toma 5 µg/día y 2μl más"), "TOMA 5 µg/DÍA Y 2μl MÁS");
+}
 
 TEST(Text, WhiteSpaceIsThatOfUnicode)
 {

@@ -127,6 +127,7 @@ void register_projects(Router& router)
 void register_domain(AppContext& context, Router& router)
 {
     platform::try_at_start(context, [&] { projects::remove_abandoned_folders(context); });
+    platform::try_at_start(context, [&] { projects::mark_folders(context); });
     register_store(router);
     router.add("app.bootstrap", bootstrap);
     register_projects(router);

@@ -9,6 +9,7 @@
 #include "core/time.h"
 
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
 namespace vellamor::projects
 {
@@ -17,6 +18,9 @@ namespace
 {
 
 const std::string DEFAULT_PROJECT = "core.default_project_id";
+
+// In a project's folder, with the project's id in it.
+constexpr std::string_view MARK = ".vellamor-proyecto";
 
 std::optional<Identity> oldest_identity(Queries& database)
 {
@@ -69,6 +73,8 @@ Project with_folders(AppContext& context, const NewProject& wanted, const Store&
             remove_folders(fresh.root_dir);
     });
     stored = context.database.write([&](Transaction& transaction) { return store(transaction, fresh); });
+    if (stored->id == fresh.id)
+        mark_folder(fresh.id, fresh.root_dir);
     return *stored;
 }
 
@@ -143,10 +149,42 @@ Project get(Queries& database, const std::string& id)
     return store::get<Project>(database, id);
 }
 
+bool is_own_folder(const std::string& project_id, const std::filesystem::path& folder)
+{
+    std::error_code unreachable;
+    if (std::filesystem::is_regular_file(folder / MARK, unreachable))
+        try {
+            return text::trim(read_file(folder / MARK)) == project_id;
+        } catch (const std::exception&) {
+            return false;
+        }
+    // What is made by itself in an empty folder is neither of these.
+    return std::filesystem::is_directory(folder / "originales", unreachable) ||
+           std::filesystem::is_directory(folder / "documentos", unreachable);
+}
+
+void mark_folder(const std::string& project_id, const std::filesystem::path& folder)
+{
+    try {
+        write_file_atomic(folder / MARK, project_id + "\n");
+    } catch (const std::exception& failure) {
+        spdlog::info("la carpeta de un proyecto se queda sin marca: {}", failure.what());
+    }
+}
+
+void mark_folders(AppContext& context)
+{
+    for (const Project& project : context.database.query<Project>("SELECT * FROM projects")) {
+        std::error_code unreachable;
+        if (!std::filesystem::exists(std::filesystem::path(project.root_dir) / MARK, unreachable) &&
+            is_own_folder(project.id, project.root_dir))
+            mark_folder(project.id, project.root_dir);
+    }
+}
+
 std::filesystem::path folder_of(const Project& project)
 {
-    std::error_code ignored;
-    if (!std::filesystem::is_directory(project.root_dir, ignored))
+    if (!is_own_folder(project.id, project.root_dir))
         throw AppError(ErrorCode::NOT_FOUND, "No se encuentra la carpeta del proyecto.")
             .with_detail(project.root_dir)
             .with_recovery("Devuélvela a su sitio o conecta el disco en el que está, y vuelve a intentarlo.");

@@ -29,9 +29,16 @@ RECORD(NewProject, name, DEFAULTED(description), line_id, series_id)
 Project create(AppContext& context, const NewProject& wanted);
 // A project in the trash is not found, and not listed.
 Project get(Queries& database, const std::string& id);
-// Fails when it isn't there, such as on a drive that is unplugged: made anew, the project would lie in two
-// places.
+// Whether the project's own folder lies there, and not some other in its place, as where a drive was
+// unplugged.
+bool is_own_folder(const std::string& project_id, const std::filesystem::path& folder);
+// Fails when it isn't there: made anew, the project would lie in two places. Whoever writes into a project
+// asks for it, and makes none of the folders above.
 std::filesystem::path folder_of(const Project& project);
+// By this it is known from now on. It goes on being one without it, as on a drive that can't be written on.
+void mark_folder(const std::string& project_id, const std::filesystem::path& folder);
+// Those that were made before there were marks.
+void mark_folders(AppContext& context);
 // The last changed first.
 std::vector<Project> list(Queries& database, bool include_archived);
 // A new name leaves the project's folder where it is.

@@ -186,6 +186,33 @@ TEST(FolderName, SuitsEveryFileSystem)
         EXPECT_EQ(folder_name(title), name) << title;
 }
 
+TEST_F(ProjectsTest, AFolderThatOnlyHasItsNameIsNotTheProjects)
+{
+    const Project project = create(context, {.name = "Uno"});
+    const std::filesystem::path root = project.root_dir;
+    const auto disk = context.paths.root / "disco";
+    std::filesystem::rename(root, disk);
+    // As it was made by itself where a disk had been taken out.
+    std::filesystem::create_directories(root / "derivados" / "s");
+    EXPECT_THROW(folder_of(project), AppError);
+    std::filesystem::remove_all(root);
+    // Another project's, on another disk.
+    std::filesystem::rename(create(context, {.name = "Dos"}).root_dir, root);
+    EXPECT_THROW(folder_of(project), AppError);
+    std::filesystem::remove_all(root);
+
+    // One that was made before there were marks gets its own, and is known without it.
+    std::filesystem::rename(disk, root);
+    for (const auto& entry : std::filesystem::directory_iterator(root))
+        if (entry.is_regular_file())
+            std::filesystem::remove(entry);
+    EXPECT_EQ(folder_of(project), root);
+    mark_folders(context);
+    std::filesystem::remove_all(root / "originales");
+    std::filesystem::remove_all(root / "documentos");
+    EXPECT_EQ(folder_of(project), root);
+}
+
 TEST_F(ProjectsTest, NoEmptyFoldersStayOfWhatWasNeverStored)
 {
     const Project kept = create(context, {.name = "Uno"});

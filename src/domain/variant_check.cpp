@@ -4,13 +4,12 @@
 #include "domain/claims/drugs.h"
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
+#include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/comparison.h"
-#include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 namespace vellamor
@@ -225,24 +224,10 @@ Items new_drugs(std::string_view known, std::string_view text)
     return found;
 }
 
-// "Cada 4 horas" for what lasts four, and "dos dosis" where the original names both.
-bool is_told_otherwise(const Amount& amount, const std::vector<Amount>& known)
+bool is_dose_or_share(const Amount& amount)
 {
-    constexpr double FEW = 3;
-    const auto is_same_time = [](const Amount& time, const Amount& interval) {
-        return time.unit == "día" && time.per_days == 0 && interval.unit == "vez" && interval.per_days > 0 &&
-               std::abs(time.value - interval.per_days) < 0.01 * time.value;
-    };
-    const bool is_counted_too =
-        std::ranges::any_of(known, [&](const Amount& other) { return other.unit == amount.unit; });
-    return std::ranges::any_of(known,
-                               [&](const Amount& other) {
-                                   return is_same_time(other, amount) || is_same_time(amount, other);
-                               }) ||
-           (!is_counted_too && amount.number <= FEW && !spoken::is_number(amount.unit) &&
-            std::ranges::none_of(amount.text,
-                                 [](char character) { return character >= '0' && character <= '9'; }) &&
-            amount.unit != "%" && amount.unit != "día");
+    return amount.unit == "%" || amount.unit == "mg" || amount.unit == "ml" || amount.unit == "UI" ||
+           amount.per_days > 0;
 }
 
 Items texts_of(const std::vector<Amount>& amounts)
@@ -265,15 +250,20 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     const compared::Comparison comparison(original, variant);
     auto amounts = read_amounts(original);
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
-    const auto new_amounts = read_amounts(variant);
-    auto added = amounts_missing_from(amounts, new_amounts);
-    std::ranges::move(comparison.moved_amounts(), std::back_inserter(added));
-    std::erase_if(added, [&](const Amount& amount) { return is_told_otherwise(amount, amounts); });
+    const compared::ChangedFigures figures = compared::compare_figures(amounts, read_amounts(variant));
+    Items changed;
+    for (const auto& [before, now] : figures.changed)
+        changed.push_back(fmt::format("{} → {}", before.text, now.text));
+    std::ranges::move(texts_of(comparison.moved_amounts()), std::back_inserter(changed));
+    // A number of people or days may only be told otherwise; a share or a dose that nobody gave is new.
+    for (const Amount& amount : figures.added)
+        if (is_dose_or_share(amount))
+            changed.push_back(amount.text);
     warn(
-        "NUMBER_ADDED", true, texts_of(added),
+        "NUMBER_ADDED", true, sorted_once(changed),
         "La adaptación contiene cifras que no están en el original. Una adaptación no puede introducir datos "
         "nuevos.");
-    warn("NUMBER_MISSING", false, texts_of(amounts_missing_from(new_amounts, read_amounts(original))),
+    warn("NUMBER_MISSING", false, texts_of(figures.missing),
          "Faltan cifras del original. Comprueba que el mensaje no cambia al omitirlas.");
     warn("HEDGE_LOST", true, comparison.lost_doubts(),
          "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con más certeza.");

@@ -36,9 +36,13 @@ TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");
     EXPECT_EQ(warnings("Dura diez minutos y se repite al año.", "Dura 10 minutos y se repite al año."), "");
-    EXPECT_EQ(warnings("Toma 400 mg", "Toma 400 unidades"),
-              "NUMBER_ADDED: 400 unidades; NUMBER_MISSING: 400 mg");
-    EXPECT_EQ(warnings("", "9 y 10"), "NUMBER_ADDED: 10, 9");
+    EXPECT_EQ(warnings("Toma 400 mg", "Toma 400 unidades"), "NUMBER_ADDED: 400 mg → 400 unidades");
+    EXPECT_EQ(warnings("Camina diez minutos.", "Camina diez días."),
+              "NUMBER_ADDED: diez minutos → diez días");
+    EXPECT_EQ(warnings("Cuesta 2 kilos.", "Cuesta 2 libras."), "NUMBER_ADDED: 2 kilos → 2 libras");
+    EXPECT_EQ(warnings("Se revisa cada dos años.", "Se revisa un año sí y otro no."), "");
+    // A share that nobody gave is new; a count may only be told otherwise.
+    EXPECT_EQ(warnings("Ayuda.", "Ayuda al 20 %, en 9 casos."), "NUMBER_ADDED: 20 %");
     EXPECT_TRUE(check_variant("Lávate bien.", "5 pasos para lavarte.", "Lavarse en 5 pasos").preserved);
     // Of two sentences that are nearly the same, each has its own figure.
     EXPECT_EQ(warnings("El ejercicio baja el dolor 2 puntos. El calor baja la rigidez 1 punto.",

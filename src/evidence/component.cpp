@@ -2,10 +2,12 @@
 
 #include "core/platform.h"
 #include "domain/services/bibliography.h"
+#include "domain/services/restore_listener.h"
 #include "evidence/bibliography.h"
 #include "evidence/claims/methods.h"
 #include "evidence/guardian/methods.h"
 #include "evidence/review/methods.h"
+#include "evidence/sources/known_notices.h"
 #include "evidence/sources/methods.h"
 
 namespace vellamor::evidence
@@ -38,12 +40,24 @@ std::vector<Capability> capabilities()
     };
 }
 
+class NoticeKeeper final : public RestoreListener
+{
+public:
+    explicit NoticeKeeper(AppContext& context) : context(context) {}
+
+    void before_restore(Queries& library) override { keep_notices(context, library); }
+
+private:
+    AppContext& context;
+};
+
 }
 
 void register_component(AppContext& context, Router& router)
 {
     const auto requests = std::make_shared<Requests>(context);
     context.with_stored_data([&context] { forget_old_answers(context); });
+    context.services.provide<RestoreListener>(std::make_shared<NoticeKeeper>(context));
     context.services.provide<Bibliography>(std::make_shared<OfficialServices>(requests));
     platform::register_capabilities(context, capabilities);
     register_sources(context, router, requests);

@@ -3,6 +3,7 @@
 #include "core/uploads.h"
 #include "slides/decks/deck_source.h"
 #include "slides/decks/methods.h"
+#include "slides/decks/moving.h"
 #include "slides/exports/methods.h"
 #include "slides/images/methods.h"
 
@@ -22,6 +23,7 @@ void register_component(AppContext& context, Router& router)
     register_images(context, router, uploads);
     register_exports(context, router, uploads);
     provide_deck_source(context);
+    provide_deck_moves(context);
 }
 
 }

@@ -89,7 +89,7 @@ std::filesystem::path new_session_folder(const Project& project, const std::stri
     std::string name = projects::folder_name(title);
     if (name.size() > 4 * LONGEST_TITLE)
         name = projects::folder_name(text::first_characters(name, LONGEST_TITLE));
-    const auto originals = std::filesystem::path(project.root_dir) / "originales";
+    const auto originals = projects::folder_of(project) / "originales";
     const std::string wanted = fmt::format("Charla {} [{}]", name, id.substr(id.size() - 8));
     std::filesystem::path folder = originals / wanted;
     for (int number = 2; std::filesystem::exists(folder); ++number)

@@ -97,7 +97,8 @@ std::string columns_as_json(const RecordType& record)
 {
     std::vector<std::string> members;
     for (const Member& member : record.members()) {
-        std::string value = fmt::format("\"{}\"", member.name);
+        // A name between quotation marks would be taken for a text where the table has no such column.
+        std::string value = fmt::format("[{}]", member.name);
         if (member.type == &description<std::vector<std::string>>)
             value = readable_list(value);
         else if (member.type->is_structured())

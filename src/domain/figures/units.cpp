@@ -27,6 +27,7 @@ const std::vector<Spelled>& table()
         {{MEASURE, "mg", 1}, {"mg", "miligramo", "miligramos", "milligram", "milligrams"}},
         {{MEASURE, "mg", 1e3}, {"g", "gr", "gramo", "gramos", "gram", "grams"}},
         {{MEASURE, "mg", 1e6}, {"kg", "kilo", "kilos", "kilogramo", "kilogramos", "kilogram", "kilograms"}},
+        {{MEASURE, "mg", 453'592}, {"libra", "libras", "pound", "pounds", "lb"}},
         {{MEASURE, "ml", 1},
          {"ml", "cc", "mililitro", "mililitros", "milliliter", "milliliters", "millilitres"}},
         {{MEASURE, "ml", 10}, {"cl", "centilitro", "centilitros"}},

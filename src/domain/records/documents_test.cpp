@@ -196,10 +196,10 @@ protected:
         try {
             rows = database.query<std::string>(fmt::format("SELECT {} FROM {}", kind.body, kind.table));
         } catch (const std::exception& fault) {
-            ADD_FAILURE() << fmt::format(
-                "{}: {}. Its table has a column for each member: add the new one's in a migration, with a "
-                "DEFAULT if the member is no std::optional.",
-                name, to_app_error(fault).text());
+            ADD_FAILURE() << fmt::format("{} can't be read: {}. Its table has a column for each member: add "
+                                         "the new one's in a migration, with a "
+                                         "DEFAULT if the member is no std::optional.",
+                                         name, to_app_error(fault).detail.value_or(""));
             return;
         }
         EXPECT_FALSE(rows.empty()) << fmt::format(
@@ -219,6 +219,7 @@ protected:
                     "std::optional, or has an initialiser and stands as DEFAULTED(member) in RECORD; a "
                     "choice keeps its old values.",
                     name, fault.detail.value_or(fault.message));
+                return;
             }
     }
 

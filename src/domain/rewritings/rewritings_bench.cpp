@@ -21,6 +21,8 @@ const Bench rewritings("rewritings: which say the same, and which don't", [] {
     int blocked = 0;
     int changed = 0;
     int seen = 0;
+    int doubted = 0;
+    int silent = 0;
     for (std::string line; std::getline(file, line);) {
         const bool is_faithful = line.starts_with("= ");
         if (!is_faithful && !line.starts_with("! ")) {
@@ -30,6 +32,8 @@ const Bench rewritings("rewritings: which say the same, and which don't", [] {
         const VariantCheck check = check_variant(original, std::string_view(line).substr(2));
         (is_faithful ? faithful : changed) += 1;
         (is_faithful ? blocked : seen) += !check.preserved;
+        doubted += is_faithful && !check.warnings.empty();
+        silent += !is_faithful && check.warnings.empty();
         if (is_faithful != check.preserved) {
             std::vector<std::string> told;
             for (const VariantWarning& warning : check.warnings)
@@ -38,8 +42,9 @@ const Bench rewritings("rewritings: which say the same, and which don't", [] {
             fmt::print("    {}\n      {}\n      {}\n", original, line, fmt::join(told, "; "));
         }
     }
-    fmt::print("  faithful ones that are blocked {} of {}\n  changed ones that are blocked {} of {}\n",
-               blocked, faithful, seen, changed);
+    fmt::print("  faithful ones that are blocked {} of {}, with any notice {}\n"
+               "  changed ones that are blocked {} of {}, without any notice {}\n",
+               blocked, faithful, doubted, seen, changed, silent);
 });
 
 }

@@ -123,6 +123,19 @@ RecordingSession load_manifest(const std::filesystem::path& folder)
     }
 }
 
+std::uint32_t count_missing_files(const RecordingSession& session)
+{
+    std::uint32_t missing = 0;
+    for (const Track& track : session.tracks)
+        for (const Segment& segment : track.segments) {
+            std::error_code unreachable;
+            const auto size =
+                std::filesystem::file_size(file_in_session(session, track, segment.file), unreachable);
+            missing += unreachable || static_cast<std::int64_t>(size) != segment.size_bytes;
+        }
+    return missing;
+}
+
 void save_manifest(const RecordingSession& session)
 {
     write_file_atomic(std::filesystem::path(session.root_dir) / MANIFEST, to_indented_json(session));

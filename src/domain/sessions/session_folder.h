@@ -29,6 +29,9 @@ std::filesystem::path file_in_session(const RecordingSession& session, const Tra
 
 // A session lies where its manifest was read, whatever that says: projects are moved.
 RecordingSession load_manifest(const std::filesystem::path& folder);
+// How many of its files aren't where they belong now, or have another size than they were left with. As many
+// as there are where a disk was taken out.
+std::uint32_t count_missing_files(const RecordingSession& session);
 // Into the session's folder.
 void save_manifest(const RecordingSession& session);
 

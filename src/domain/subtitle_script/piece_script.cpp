@@ -88,10 +88,12 @@ private:
 
     static std::string to_line(const Style& style)
     {
-        return fmt::format("Style: {},{},{},{},&H000000FF,{},{},{},0,0,0,100,100,0,0,{},{},0,{},{},{},{},1\n",
-                           style.name, font(style.font_name), style.size, style.fill, style.outline_color,
-                           style.back, style.bold ? -1 : 0, style.boxed ? 3 : 1, style.outline,
-                           style.alignment, style.side, style.side, style.vertical);
+        // With the last number, a line of Arabic runs from right to left up to its full stop.
+        return fmt::format(
+            "Style: {},{},{},{},&H000000FF,{},{},{},0,0,0,100,100,0,0,{},{},0,{},{},{},{},-1\n", style.name,
+            font(style.font_name), style.size, style.fill, style.outline_color, style.back,
+            style.bold ? -1 : 0, style.boxed ? 3 : 1, style.outline, style.alignment, style.side, style.side,
+            style.vertical);
     }
 
     std::string header_and_styles() const

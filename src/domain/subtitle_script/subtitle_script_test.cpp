@@ -74,10 +74,10 @@ TEST(Ass, APieceIsWrittenInTheAuthorsStyle)
         piece_script({.aspect = AspectPreset::VERTICAL9X16}, {1080, 1920}, default_visual_identity(), true);
     for (const std::string_view style :
          {"Sub,IBM Plex "
-          "Sans,53,&H00FFFFFF,&H000000FF,&H00000000,&H90000000,-1,0,0,0,100,100,0,0,1,5,0,2,65,65,307,1\n",
+          "Sans,53,&H00FFFFFF,&H000000FF,&H00000000,&H90000000,-1,0,0,0,100,100,0,0,1,5,0,2,65,65,307,-1\n",
           "Title,IBM Plex Sans,77.14285714285714,",
           "Cite,IBM Plex "
-          "Sans,36,&H00FFFFFF,&H000000FF,&H40000000,&H00000000,0,0,0,0,100,100,0,0,3,11,0,7,76,76,192,1\n"})
+          "Sans,36,&H00FFFFFF,&H000000FF,&H40000000,&H00000000,0,0,0,0,100,100,0,0,3,11,0,7,76,76,192,-1\n"})
         EXPECT_NE(script.find("Style: " + std::string(style)), std::string::npos) << script;
 
     EXPECT_EQ(events(list_with(EdlTrackKind::SUBTITLES, SubtitleItem{"Hola\n{mundo}"})),

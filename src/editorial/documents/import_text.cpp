@@ -227,6 +227,31 @@ private:
 
 }
 
+void settle_doubts(ImportedText& document)
+{
+    constexpr std::size_t LONGEST = 160;
+    const std::string mark = text::from_characters({&DOUBT, 1});
+    for (ImportParagraph& paragraph : document.paragraphs) {
+        std::vector<std::size_t> places;
+        for (std::size_t place; (place = paragraph.text.find(mark)) != std::string::npos;) {
+            paragraph.text.erase(place, mark.size());
+            places.push_back(place);
+        }
+        if (places.empty())
+            continue;
+        auto place = places.begin();
+        for (const prose::Sentence& sentence : prose::sentences(paragraph.text)) {
+            if (place == places.end() || *place >= sentence.place.end)
+                continue;
+            document.doubtful.emplace_back(text::first_characters(sentence.text, LONGEST));
+            place = std::ranges::find_if(place, places.end(),
+                                         [&](std::size_t other) { return other >= sentence.place.end; });
+        }
+        if (place != places.end())
+            document.doubtful.emplace_back(text::first_characters(paragraph.text, LONGEST));
+    }
+}
+
 std::string clean_text(std::string_view text)
 {
     std::u32string clean;

@@ -84,10 +84,8 @@ private:
         if (const auto own = std::ranges::find(told, stored.provider, &SourceRecord::provider);
             own != told.end())
             take_words_of(*own);
-        const auto types = source.publication_types;
         merge_from(source, found);
-        if (!types.empty())
-            source.publication_types = types;
+        take_design();
         source.abstract_text = abstract_text();
         if (!is_anybody_missing)
             source.notices = found.notices;
@@ -114,6 +112,19 @@ private:
         has_changed |= own.abstract_text && !stored.abstract_text;
         take(&SourceRecord::journal, &SourceRecord::volume, &SourceRecord::issue, &SourceRecord::pages,
              &SourceRecord::canonical_url, &SourceRecord::license, &SourceRecord::language);
+    }
+
+    // What kind of study it is, the services may find out later: PubMed reads each article.
+    void take_design()
+    {
+        if (!is_anybody_missing && !found.publication_types.empty())
+            source.publication_types = found.publication_types;
+        else if (!stored.publication_types.empty())
+            source.publication_types = stored.publication_types;
+        const bool is_read =
+            std::ranges::find(told, SourceProvider::PUBMED, &SourceRecord::provider) != told.end();
+        if ((is_read || !is_anybody_missing) && found.evidence_type != EvidenceType::UNKNOWN)
+            source.evidence_type = found.evidence_type;
     }
 
     // The best one was taken, whoever told it. It has changed when nobody tells it any more.

@@ -4,6 +4,7 @@
 #include "domain/records/guardian.h"
 #include "domain/records/orcid.h"
 #include "domain/records/scripts.h"
+#include "domain/services/restore_listener.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/guardian/alerts.h"
 #include "evidence/guardian/watches.h"
@@ -268,6 +269,38 @@ TEST_F(SourcesTest, AServiceThatIsAwayKeepsNoneOfTheOthersFromAnswering)
               R"({"checked":20,"offline":0,"changed":0,"skipped":0,"partial":0})");
     // After a while it is asked again.
     EXPECT_EQ(literature.requests(CROSSREF).size() - before, 4);
+}
+
+TEST_F(SourcesTest, AStudyIsWhatItsServicesCallItNow)
+{
+    MadeUpWork pooled = SALT;
+    pooled.title = "Salt and blood pressure: a meta-analysis";
+    literature.add(pooled);
+    SourceRecord source = resolve("7");
+    source.evidence_type = EvidenceType::NARRATIVE_REVIEW;
+    store::save(context, source);
+    const SourceRecord now = revalidate(source).source;
+    EXPECT_EQ(now.evidence_type, EvidenceType::META_ANALYSIS);
+    EXPECT_EQ(now.version, source.version);
+}
+
+TEST_F(SourcesTest, ARetractionOutlivesARestoredCopy)
+{
+    literature.add(SALT);
+    const SourceRecord source = resolve("7");
+    const TemporaryFolder folder;
+    context.database.execute("VACUUM INTO ?", (folder.path() / "copia").string());
+    MadeUpWork retracted = SALT;
+    retracted.is_retracted = true;
+    literature.forget_all();
+    literature.add(retracted);
+    revalidate(source);
+    Database library(folder.path() / "copia");
+    for (const auto& listener : context.services.all<RestoreListener>())
+        listener->before_restore(library);
+    const auto restored = store::get<SourceRecord>(library, source.id);
+    EXPECT_EQ(restored.notices, std::vector{SourceNotice::RETRACTED});
+    EXPECT_GT(restored.version, source.version);
 }
 
 TEST_F(SourcesTest, ASearchPutsTogetherWhatIsOneWork)

@@ -375,7 +375,8 @@ TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
         ErrorCode::INVALID_INPUT);
     const Json purged =
         call("library.project_purge", fmt::format(R"({{{},"confirm_phrase":"BORRAR ORIGINALES"}})", names));
-    EXPECT_EQ(purged.at("files_removed"), 1);
+    // The folder's mark too.
+    EXPECT_EQ(purged.at("files_removed"), 2);
     EXPECT_FALSE(std::filesystem::exists(project.root_dir));
     for (const char* table : {"recording_sessions", "transcripts", "content_pieces", "claims", "search_index",
                               "entity_history", "projects"})
@@ -457,9 +458,49 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     EXPECT_EQ(missing.at(0).at("title"), "Toma: falta 1 de 2 archivos de la pista Cam");
 
     write_file_atomic(after / "proxies" / "originales" / "b", "1");
-    EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 4);
+    EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 3);
     EXPECT_EQ(to_json(call("library.cleanup_run")),
               R"({"files_removed":1,"bytes_freed":3,"originals_touched":0})");
+}
+
+TEST_F(ArchiveTest, ACleanUpLeavesWhatIsLeftToWatch)
+{
+    const std::string id = new_project("Sal");
+    const std::filesystem::path root = projects::get(context, id).root_dir;
+    for (const std::string name : {"a", "b"}) {
+        write_file_atomic(root / "originales" / name / "camara" / "1.mkv", "film");
+        write_file_atomic(root / "proxies" / name / "previa.mp4", "123");
+        store::save(context,
+                    RecordingSession{
+                        .id = name,
+                        .project_id = id,
+                        .title = "Toma " + name,
+                        .root_dir = root / "originales" / name,
+                        .tracks = {{.dir = "camara", .segments = {{.file = "1.mkv", .size_bytes = 4}}}}});
+    }
+    std::filesystem::remove(root / "originales" / "b" / "camara" / "1.mkv");
+    EXPECT_EQ(to_json(call("library.cleanup_preview").at("kept")), R"(["Toma b"])");
+    EXPECT_EQ(call("library.cleanup_run").at("files_removed"), 1);
+    EXPECT_FALSE(std::filesystem::exists(root / "proxies" / "a" / "previa.mp4"));
+    EXPECT_TRUE(std::filesystem::exists(root / "proxies" / "b" / "previa.mp4"));
+}
+
+TEST_F(ArchiveTest, ANameIsComparedAsItIsSeen)
+{
+    const std::string id = new_project("Sal y  tensión");
+    const std::string typed = R"("confirm_name":" Sal y tensión","confirm_phrase":"BORRAR ORIGINALES")";
+    call("library.project_delete", fmt::format(R"({{"id":"{}",{}}})", id, typed));
+    // As a manipulated copy would have it.
+    const auto copies = context.paths.root / "copias";
+    std::filesystem::create_directories(copies / "originales");
+    const std::string root =
+        context.database.query_first<std::string>("SELECT root_dir FROM projects").value();
+    context.database.execute("UPDATE projects SET root_dir = ?", copies.string());
+    EXPECT_EQ(refusal("library.project_purge", fmt::format(R"({{"id":"{}",{}}})", id, typed)).code,
+              ErrorCode::PERMISSION_DENIED);
+    context.database.execute("UPDATE projects SET root_dir = ?", root);
+    call("library.project_purge", fmt::format(R"({{"id":"{}",{}}})", id, typed));
+    EXPECT_FALSE(std::filesystem::exists(root));
 }
 
 }

@@ -9,6 +9,7 @@
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
+#include "domain/sessions/session_folder.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/manifest.h"
 
@@ -117,11 +118,47 @@ std::optional<std::filesystem::path> proxies_of(AppContext& context, const Proje
     return normal;
 }
 
-void delete_files(const std::filesystem::path& folder, CleanupResult& result)
+// The recordings of which only the light copies can be watched now, by their ids, which are the names of the
+// copies' folders.
+std::map<std::string, std::string> only_in_copies(AppContext& context)
+{
+    const store::DocumentKind& kind = store::kind_of<RecordingSession>();
+    std::map<std::string, std::string> titles;
+    // Those in the trash too.
+    for (const RecordingSession& session : store::decode<RecordingSession>(
+             kind, context.database.query<std::string>("SELECT data FROM recording_sessions")))
+        if (sessions::count_missing_files(session) > 0)
+            titles.emplace(session.id, session.title);
+    return titles;
+}
+
+// What a clean-up would delete in a folder.
+void each_disposable(const std::filesystem::path& folder, const std::map<std::string, std::string>& kept,
+                     const std::function<void(const std::filesystem::path& file, std::int64_t bytes)>& use)
 {
     each_file(folder, [&](const std::filesystem::path& file, std::int64_t bytes) {
-        if (std::ranges::find(file, "originales") != file.end())
-            return;
+        const auto below = file.lexically_relative(folder);
+        if (std::ranges::find(file, "originales") == file.end() &&
+            std::ranges::none_of(below, [&](const auto& part) { return kept.contains(part.string()); }))
+            use(file, bytes);
+    });
+}
+
+FolderUsage measure_disposable(const std::filesystem::path& folder,
+                               const std::map<std::string, std::string>& kept)
+{
+    FolderUsage usage;
+    each_disposable(folder, kept, [&](const auto&, std::int64_t bytes) {
+        ++usage.files;
+        usage.bytes += bytes;
+    });
+    return usage;
+}
+
+void delete_files(const std::filesystem::path& folder, const std::map<std::string, std::string>& kept,
+                  CleanupResult& result)
+{
+    each_disposable(folder, kept, [&](const std::filesystem::path& file, std::int64_t bytes) {
         std::error_code failure;
         if (std::filesystem::remove(file, failure)) {
             ++result.files_removed;
@@ -158,6 +195,7 @@ Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
         store::move_paths(context, transaction, project.root_dir, text::valid_utf8(folder.string()));
         transaction.execute("UPDATE projects SET updated_at = ? WHERE id = ?", now_rfc3339(), project.id);
     });
+    projects::mark_folder(args.id, folder);
     reconcile(context, args.id);
     return projects::get(context, args.id);
 }
@@ -165,11 +203,21 @@ Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
 {
     CleanupPreview preview;
+    const auto kept = only_in_copies(context);
+    // Of the others there is nothing to keep.
+    const auto note_kept = [&](const std::filesystem::path& folder) {
+        for (const auto& [id, title] : kept)
+            if (is_folder(folder / id))
+                preview.kept.push_back(title);
+    };
+    note_kept(context.paths.cache_dir / "sesiones");
     for (const Project& project : projects_in_scope(context, args.project_id))
-        if (const auto proxies = proxies_of(context, project))
-            if (const FolderUsage usage = measure_folder(*proxies); usage.files > 0)
+        if (const auto proxies = proxies_of(context, project)) {
+            note_kept(*proxies);
+            if (const FolderUsage usage = measure_disposable(*proxies, kept); usage.files > 0)
                 preview.items.push_back({project.id, project.name, usage.files, usage.bytes});
-    const FolderUsage cached = measure_folder(context.paths.cache_dir);
+        }
+    const FolderUsage cached = measure_disposable(context.paths.cache_dir, kept);
     preview.cache_files = cached.files;
     preview.cache_bytes = cached.bytes;
     return preview;
@@ -191,9 +239,10 @@ CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
             targets.emplace_back(project.id, *proxies);
     const auto cache = context.folders.authorize_path(context.paths.cache_dir);
 
+    const auto kept = only_in_copies(context);
     CleanupResult result;
     for (const auto& [project, folder] : targets) {
-        delete_files(folder, result);
+        delete_files(folder, kept, result);
         context.database.write([&](Transaction& transaction) {
             transaction.execute("UPDATE assets SET present = 0 WHERE project_id = ? AND class = 'PROXY'",
                                 project);
@@ -202,7 +251,7 @@ CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
         });
     }
     if (args.include_cache)
-        delete_files(cache, result);
+        delete_files(cache, kept, result);
     return result;
 }
 
@@ -210,7 +259,7 @@ ReconcileResult reconcile(AppContext& context, const std::optional<std::string>&
 {
     ReconcileResult result;
     for (const Project& project : projects_in_scope(context, project_id)) {
-        if (!is_folder(project.root_dir))
+        if (!projects::is_own_folder(project.id, project.root_dir))
             result.broken.push_back({"project_root", project.id, project.name, project.root_dir});
         check_assets(context, project, result);
         for (const SessionFiles& session : store::list_parts<RecordingSession, SessionFiles>(

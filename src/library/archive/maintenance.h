@@ -50,11 +50,13 @@ struct CleanupPreview {
     std::vector<CleanupPreviewItem> items;
     std::int64_t cache_files = 0;
     std::int64_t cache_bytes = 0;
+    // Recordings whose originals can't be reached now. What is left to watch of them stays.
+    std::vector<std::string> kept;
     std::string note =
         "Solo se eliminan copias ligeras y cachés, que se pueden regenerar. Los originales, los "
         "derivados y las exportaciones no se tocan.";
 };
-RECORD(CleanupPreview, items, cache_files, cache_bytes, note)
+RECORD(CleanupPreview, items, cache_files, cache_bytes, kept, note)
 
 struct CleanupArgs {
     std::optional<std::string> project_id;

@@ -8,6 +8,7 @@
 #include "domain/projects.h"
 #include "domain/records/edls.h"
 #include "domain/scripts.h"
+#include "library/archive/moving.h"
 
 namespace vellamor::library
 {
@@ -57,26 +58,6 @@ std::vector<std::string> changed_tags(const ContentPiece& piece, const std::vect
     auto tags = pieces::without_archive_mark(pieces::clean_tags(typed));
     std::ranges::copy_if(piece.tags, std::back_inserter(tags), pieces::is_archive_mark);
     return tags;
-}
-
-// Its text goes with it, unless other pieces have the same.
-void move_to(AppContext& context, Transaction& transaction, ContentPiece& piece, const std::string& project)
-{
-    if (piece.project_id == project)
-        return;
-    if (piece.session_id)
-        throw AppError::conflict("La pieza tiene una grabación, que está en la carpeta de su proyecto.")
-            .with_recovery("Se queda donde está su grabación.");
-    piece.project_id = project;
-    const auto is_shared = transaction.query_first<std::string>(
-        "SELECT id FROM content_pieces WHERE script_id = ? AND id <> ?", piece.script_id, piece.id);
-    if (!piece.script_id || is_shared || !store::find<Script>(transaction, *piece.script_id))
-        return;
-    store::remember_replaced(transaction, store::kind_of<Script>(), *piece.script_id);
-    store::update<Script>(context, transaction, *piece.script_id, [&](Script& script) {
-        script.project_id = project;
-        script.updated_at = now_rfc3339();
-    });
 }
 
 // The text and the settings of a publication are its own: a change of the copy's must not change the
@@ -140,6 +121,9 @@ ContentPiece create_piece(AppContext& context, const PieceCreateArgs& args)
 ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
 {
     const PiecePatch& patch = args.patch;
+    const FinishMove finish_move =
+        patch.project_id ? move_decks(context, args.id, projects::get(context, *patch.project_id).id)
+                         : FinishMove();
     return context.database.write([&](Transaction& transaction) {
         ContentPiece piece = store::get<ContentPiece>(transaction, args.id);
         std::vector<std::string_view> changes;
@@ -165,7 +149,8 @@ ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
             changes.push_back("audiencia");
         }
         if (patch.project_id) {
-            move_to(context, transaction, piece, projects::get(transaction, *patch.project_id).id);
+            move_piece(context, transaction, piece, projects::get(transaction, *patch.project_id).id);
+            finish_move(transaction);
             changes.push_back("proyecto");
         }
         return save(context, transaction, piece, "Cambios: " + text::join(changes, ", "));

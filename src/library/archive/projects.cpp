@@ -4,6 +4,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/records/decks.h"
 #include "domain/summaries.h"
 #include "library/archive/project_folders.h"
 
@@ -62,13 +63,15 @@ LibraryTree library_tree(AppContext& context, const TreeArgs& args)
     auto pieces = store::count_by(context, store::kind_of<ContentPiece>(), "project_id");
     auto scripts = store::count_by(context, store::kind_of<Script>(), "project_id", store::STANDS_FOR_ITSELF);
     auto sessions = store::count_by(context, store::kind_of<RecordingSession>(), "project_id");
+    auto decks = store::count_by(context, store::kind_of<Deck>(), "project_id");
     LibraryTree tree = {.lines = line_nodes(context, args.include_archived)};
     for (Project& project : projects::list(context, args.include_archived)) {
         auto& place = place_of(project, tree);
         place.push_back({.project = project,
                          .pieces = pieces[project.id],
                          .scripts = scripts[project.id],
-                         .sessions = sessions[project.id]});
+                         .sessions = sessions[project.id],
+                         .decks = decks[project.id]});
     }
     return tree;
 }
@@ -79,7 +82,7 @@ ProjectDetail project_detail(AppContext& context, const IdArg& args)
     const StoreListArgs of_project = {.key = "project_id", .value = project.id, .limit = {}};
     return {
         .project = project,
-        .root_present = is_folder(project.root_dir),
+        .root_present = projects::is_own_folder(project.id, project.root_dir),
         .missing_recordings = static_cast<std::uint32_t>(std::ranges::count_if(
             recordings_of(context, project.id),
             [](const PlacedRecording& recording) { return !is_folder(recording.root_dir); })),

@@ -21,8 +21,9 @@ struct ProjectNode {
     std::uint32_t pieces = 0;
     std::uint32_t scripts = 0;
     std::uint32_t sessions = 0;
+    std::uint32_t decks = 0;
 };
-RECORD(ProjectNode, project, pieces, scripts, sessions)
+RECORD(ProjectNode, project, pieces, scripts, sessions, decks)
 
 struct SeriesNode {
     Series series;

@@ -9,7 +9,9 @@
 #include "core/unfinished_folder.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
+#include "domain/summaries.h"
 #include "library/archive/project_folders.h"
+#include "library/copies/manifest.h"
 
 namespace vellamor::library
 {
@@ -38,6 +40,28 @@ void set_deleted(AppContext& context, Transaction& transaction, const std::strin
     transaction.after_commit([&context] { everything_changed(context.events); });
 }
 
+// Nobody sees how many blanks there are between two words, or of which kind
+// (ui/src/views/archivo/projects.ts).
+bool is_same_name(std::string_view typed, const std::string& name)
+{
+    const auto seen = [](std::string_view text) {
+        return text::join(text::split_white_space(text::visible(text)), " ");
+    };
+    return seen(typed) == seen(name);
+}
+
+ProjectContents contents_of(Queries& database, const std::string& id)
+{
+    const auto count = [&](std::string_view table, std::string_view condition = "true") {
+        return *database.query_first<std::uint32_t>(
+            fmt::format("SELECT count(*) FROM {} WHERE project_id = ? AND {}", table, condition), id);
+    };
+    return {.pieces = count("content_pieces", "deleted_at IS NULL"),
+            .scripts = count("scripts", store::STANDS_FOR_ITSELF),
+            .sessions = count("recording_sessions"),
+            .decks = count("decks")};
+}
+
 // Deletes nothing that could be anybody else's.
 std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject& project)
 {
@@ -48,9 +72,16 @@ std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject
                 "Borra la carpeta tú mismo, con el gestor de archivos, y vuelve a intentarlo aquí.");
     };
     auto roots = context.folders.allowed_roots();
-    roots.push_back(context.folders.authorize_path(context.paths.projects_dir));
-    if (std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
+    const auto all_projects = context.folders.authorize_path(context.paths.projects_dir);
+    roots.push_back(all_projects);
+    // What else lies in the data folder is the program's own: copies, models, the author's fonts.
+    const bool is_of_program = is_within(folder, context.folders.authorize_path(context.paths.root)) &&
+                               !is_within(folder, all_projects);
+    if (is_of_program ||
+        std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
         refuse("La carpeta del proyecto coincide con una carpeta raíz; no se elimina.");
+    if (copy_around(folder))
+        refuse("La carpeta del proyecto es parte de una copia de seguridad; no se elimina.");
     if (const auto other = other_project_there(context, project.id, folder, true))
         refuse(fmt::format("La carpeta del proyecto contiene archivos de «{}»; no se elimina.", *other));
     return folder;
@@ -76,8 +107,10 @@ std::vector<TrashedProject> trashed_projects(AppContext& context)
 {
     auto projects = context.database.query<TrashedProject>(TRASHED + " ORDER BY deleted_at DESC, id DESC");
     for (TrashedProject& project : projects) {
-        project.root_present = is_folder(project.root_dir);
+        project.root_present = projects::is_own_folder(project.id, project.root_dir);
         project.recordings_elsewhere = recordings_elsewhere(context, project.id, project.root_dir);
+        project.contents = contents_of(context, project.id);
+        project.used_elsewhere = used_elsewhere(context, project.id);
     }
     return projects;
 }
@@ -85,7 +118,7 @@ std::vector<TrashedProject> trashed_projects(AppContext& context)
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args)
 {
     const Project project = projects::get(context, args.id);
-    if (text::trim(args.confirm_name) != project.name)
+    if (!is_same_name(args.confirm_name, project.name))
         throw AppError::invalid_input("El nombre escrito no coincide con el del proyecto.")
             .with_recovery("Escribe el nombre exacto del proyecto para confirmar.");
     const FolderUsage originals = measure_folder(std::filesystem::path(project.root_dir) / "originales");
@@ -124,7 +157,7 @@ Project undelete_project(AppContext& context, const IdArg& args)
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
 {
     TrashedProject project = find_trashed(context, args.id);
-    if (text::trim(args.confirm_name) != project.name || text::trim(args.confirm_phrase) != PURGE_PHRASE)
+    if (!is_same_name(args.confirm_name, project.name) || text::trim(args.confirm_phrase) != PURGE_PHRASE)
         throw AppError::invalid_input("La confirmación no coincide.")
             .with_recovery(
                 fmt::format("Escribe el nombre del proyecto y la frase «{}». Esta acción no se puede "
@@ -135,8 +168,10 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     // It may have been restored or moved until now. From now on it stays as it is.
     project = find_trashed(context, args.id);
 
+    // The copies come from the folder that is about to go.
+    const FinishMove leave = leave_behind(context, project.id);
     FolderUsage removed;
-    if (is_folder(project.root_dir)) {
+    if (projects::is_own_folder(project.id, project.root_dir)) {
         const auto folder = folder_to_delete(context, project);
         removed = measure_folder(folder);
         std::filesystem::rename(folder, departing_folder(project));
@@ -145,6 +180,7 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     std::optional<UnfinishedFolder> going;
     try {
         context.database.write([&](Transaction& transaction) {
+            leave(transaction);
             store::remove<Project>(context, transaction, project.id);
             audit::record(
                 transaction,

@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/projects.h"
+#include "library/archive/moving.h"
 
 // A project goes in two steps: into the trash, from which it comes back whole, and then for good with its
 // recordings.
@@ -35,6 +36,15 @@ struct PurgeResult {
 };
 RECORD(PurgeResult, files_removed, bytes_freed)
 
+struct ProjectContents {
+    std::uint32_t pieces = 0;
+    // Without the texts of publications.
+    std::uint32_t scripts = 0;
+    std::uint32_t sessions = 0;
+    std::uint32_t decks = 0;
+};
+RECORD(ProjectContents, pieces, scripts, sessions, decks)
+
 struct TrashedProject {
     std::string id;
     std::string name;
@@ -43,9 +53,11 @@ struct TrashedProject {
     bool root_present = false;
     // Folders that a purge leaves where they are.
     std::vector<std::string> recordings_elsewhere;
+    ProjectContents contents;
+    UsedElsewhere used_elsewhere;
 };
 RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
-       DEFAULTED(recordings_elsewhere))
+       DEFAULTED(recordings_elsewhere), DEFAULTED(contents), DEFAULTED(used_elsewhere))
 
 std::vector<TrashedProject> trashed_projects(AppContext& context);
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args);

@@ -242,8 +242,8 @@ TEST_F(CopiesTest, ACopySaysWhatItLacksAndHoldsNoOther)
             old.call("library.project_relocate", to_json(Json{{"id", id}, {"new_root", inside.string()}}));
         }),
         ErrorCode::CONFLICT);
-    // But its files can be brought back from there.
-    EXPECT_EQ(fetch_files(old.context, {}, {id, inside.string()}).copied, 1);
+    // But its files can be brought back from there, of which the user names the whole.
+    EXPECT_EQ(fetch_files(old.context, {}, {id, copy.dir}).copied, 1);
     EXPECT_EQ(read_file(root / "originales" / "a" / "film"), "film");
 }
 

@@ -21,10 +21,23 @@ static std::vector<ReturningFile> files_in(const std::filesystem::path& folder)
     return files;
 }
 
+// Of a full copy, whoever looks for his recordings names the whole of it.
+static std::filesystem::path folder_in_copy(AppContext& context, const std::filesystem::path& folder,
+                                            const Project& project)
+{
+    if (!is_folder(folder / PROJECTS) || copy_around(folder) != folder)
+        return folder;
+    for (const BackupProject& copied : read_manifest(context, folder).projects)
+        if (copied.id == project.id && copied.folder && is_plain_path(*copied.folder))
+            return context.folders.authorize_path(folder / *copied.folder);
+    throw AppError::not_found("ningún archivo de este proyecto en la copia")
+        .with_recovery("Elige otra copia completa, o la carpeta antigua del proyecto.");
+}
+
 ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const ProjectFetchArgs& args)
 {
     const Project project = projects::get(context, args.id);
-    const auto folder = context.folders.authorize_path(args.folder);
+    const auto folder = folder_in_copy(context, context.folders.authorize_path(args.folder), project);
     if (!is_folder(folder / "originales"))
         throw AppError::invalid_input(
             "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")

@@ -8,6 +8,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "core/version.h"
+#include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "library/archive/project_folders.h"
 
@@ -101,10 +102,11 @@ void Making::plan_projects()
             continue;
         note_missing(project);
         const auto recordings = recordings_elsewhere(context, project.id, project.root_dir);
-        if (!is_folder(project.root_dir) && std::ranges::none_of(recordings, is_folder))
+        if (!projects::is_own_folder(project.id, project.root_dir) &&
+            std::ranges::none_of(recordings, is_folder))
             continue;
         entry.folder = folder_for(project);
-        if (is_folder(project.root_dir))
+        if (projects::is_own_folder(project.id, project.root_dir))
             plan(project.root_dir, *entry.folder);
         for (const std::string& recording : recordings)
             if (is_folder(recording))
@@ -119,12 +121,13 @@ void Making::note_missing(const PlacedProject& project)
     for (const PlacedRecording& recording : recordings_of(context, project.id)) {
         if (is_folder(recording.root_dir))
             continue;
-        if (!is_folder(project.root_dir) && is_within(recording.root_dir, project.root_dir))
+        if (!projects::is_own_folder(project.id, project.root_dir) &&
+            is_within(recording.root_dir, project.root_dir))
             root.recordings.push_back(recording.title);
         else
             manifest.missing.push_back({project.name, recording.root_dir, {recording.title}});
     }
-    if (!is_folder(project.root_dir))
+    if (!projects::is_own_folder(project.id, project.root_dir))
         manifest.missing.push_back(std::move(root));
 }
 

@@ -119,6 +119,7 @@ std::filesystem::path Returning::new_folder(const std::string& id, const std::st
     fresh.push_back(std::make_unique<UnfinishedFolder>(context, folder));
     for (const std::string_view part : projects::FOLDERS)
         std::filesystem::create_directories(folder / part);
+    projects::mark_folder(id, folder);
     return folder;
 }
 
@@ -127,7 +128,7 @@ void Returning::restore_project(const std::string& id, const std::vector<Returni
     const auto before = library.query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", id);
     if (!before)
         return;
-    const bool stays = is_usable(context, *before);
+    const bool stays = is_usable(context, *before) && projects::is_own_folder(id, *before);
     const std::filesystem::path root = stays ? std::filesystem::path(*before) : new_folder(id, *before);
 
     // Recordings that have a folder of their own get there what is missing. Those that have lost it come into

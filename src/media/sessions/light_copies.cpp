@@ -8,6 +8,7 @@
 #include "core/store/store.h"
 #include "domain/records/kinds.h"
 #include "domain/sessions/film_form.h"
+#include "domain/sessions/session_folder.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/timeline.h"
 #include "media/sessions/clock_drift.h"
@@ -292,6 +293,13 @@ Derivatives build_light_copies(AppContext& context, const JobHandle& job, const 
 std::uint64_t remove_light_copies(AppContext& context, const std::string& session_id)
 {
     const SessionMedia media = open_session_media(context, session_id);
+    if (sessions::count_missing_files(media.session) > 0)
+        throw AppError::conflict(
+            "No se encuentran todos los originales de esta grabación: sus copias ligeras son lo "
+            "único que queda para verla.")
+            .with_recovery(
+                "Conecta el disco en el que están, o devuélvelos a su carpeta. Mientras, las copias se "
+                "quedan.");
     require_no_link(media.proxies_dir);
     context.database.write([&](Transaction& transaction) {
         if (transaction.query_first<std::string>(

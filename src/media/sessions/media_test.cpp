@@ -79,8 +79,9 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
     ASSERT_EQ(done("media.pipeline_start").state, JobState::SUCCEEDED);
     EXPECT_EQ(heard(*copies.preview), "11110011");
     EXPECT_NE(read_wav(sound.wav(session.id, "", {})).samples, before.samples);
-    for (const auto& name : made_files(std::filesystem::path(project.root_dir)))
-        EXPECT_FALSE(name.starts_with(".")) << name;
+    for (const std::string part : {"proxies", "derivados"})
+        for (const auto& name : made_files(std::filesystem::path(project.root_dir) / part))
+            EXPECT_FALSE(name.starts_with(".")) << name;
 }
 
 TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)

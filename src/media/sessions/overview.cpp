@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "domain/records/pieces.h"
+#include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "media/sessions/light_copies.h"
@@ -24,6 +25,7 @@ SessionOverview session_overview(AppContext& context, const std::string& session
                               .value();
     overview.pieces = store::list_by<ContentPiece>(context, "session_id", session_id);
     overview.end_ns = sessions::media_end_ns(overview.session);
+    overview.missing_files = sessions::count_missing_files(overview.session);
     return overview;
 }
 

@@ -17,8 +17,11 @@ struct SessionOverview {
     std::uint32_t candidates = 0;
     std::vector<ContentPiece> pieces;
     std::int64_t end_ns = 0;
+    // Of its originals, now.
+    std::uint32_t missing_files = 0;
 };
-RECORD(SessionOverview, session, pipeline, derivatives, ingest, transcript_id, candidates, pieces, end_ns)
+RECORD(SessionOverview, session, pipeline, derivatives, ingest, transcript_id, candidates, pieces, end_ns,
+       missing_files)
 
 SessionOverview session_overview(AppContext& context, const std::string& session_id);
 

@@ -31,9 +31,13 @@ std::optional<SessionSync> read_sync(const AppContext& context, const RecordingS
 std::optional<Project> project_of(AppContext& context, const RecordingSession& session)
 {
     try {
-        return session.project_id ? std::optional(projects::get(context, *session.project_id)) : std::nullopt;
+        if (!session.project_id)
+            return std::nullopt;
+        Project project = projects::get(context, *session.project_id);
+        projects::folder_of(project);
+        return project;
     } catch (const AppError&) {
-        // It lies in the trash.
+        // It lies in the trash, or on a disk that isn't there.
         return std::nullopt;
     }
 }

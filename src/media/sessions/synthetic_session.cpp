@@ -238,7 +238,7 @@ RecordingSession generate_session(AppContext& context, const SyntheticSession& w
                                 .segment_ms = SEGMENT_MS,
                                 .app_version = std::string(APP_VERSION),
                                 .platform = "linux/synthetic"};
-    NewFolder folder(std::filesystem::path(project.root_dir) / "originales" /
+    NewFolder folder(projects::folder_of(project) / "originales" /
                      fmt::format("{} [{}]", projects::folder_name(wanted.title),
                                  session.id.substr(session.id.size() - 8)));
     session.root_dir = folder.path;

@@ -75,6 +75,19 @@ void find_by_distance(std::string_view text, Matches& matches)
         matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
+// "en la calle Arenal, justo encima de la farmacia, en el número 12"
+void find_parted(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: calle | avenida | plaza | paseo | camino | ronda | rambla | carrer | r[uú]a | kalea ) \h
+        (?: (?: de | del | la | las | los | el ) \h ){0,2} (?-i: \p{Lu} ) [^.;:\n\d]{2,80}?
+        \b en \h el \h (?: n[uú]mero | n[º.]{1,2} | portal | bloque )? \h*+ (?: \d{1,4} \b (?! \h (?: de \h \p{L} | % ) )
+            (?: , \h [^.,;\n]{0,12} \d? [º.ªo]* \h? (?: [A-F] \b | izquierda | derecha | izq | dcha ) )? ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (!is_public_place(text, match[0].start))
+            matches.push_back({&rules::ADDRESS_ES, match[0]});
+}
+
 void find_english(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?<! \d ) [0-9]{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
@@ -101,6 +114,7 @@ void find_addresses(std::string_view text, Matches& matches)
     find_told(text, matches);
     find_labelled(text, matches);
     find_by_distance(text, matches);
+    find_parted(text, matches);
     find_english(text, matches);
     find_postcodes(text, matches);
 }

@@ -186,8 +186,8 @@ Matches detect_in_any_form(std::string_view text, const std::vector<std::string>
 Matches find_by_rules(const NameReader& reader)
 {
     Matches found;
-    for (const auto pass :
-         {find_identifiers, find_phones, find_addresses, find_dates, find_ages, find_in_tables})
+    for (const auto pass : {find_identifiers, find_phones, find_dictated, find_addresses, find_dates,
+                            find_ages, find_in_tables})
         pass(reader.text, found);
     find_names(reader, found);
     take_in_rest_of_number(reader.text, found);

@@ -468,6 +468,48 @@ TEST(Detector, ReadsAddressesInWhateverOrder)
         EXPECT_EQ(found_in(text), address.empty() ? "" : fmt::format("ADDRESS_ES «{}»", address)) << text;
 }
 
+TEST(Detector, ReadsNumbersAsPeopleWriteAndSayThem)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"móvil del padre: 6 88 41 20 73", "PHONE_ES_CONTEXTO «6 88 41 20 73»"},
+        {"tlf de casa 91 8 45 32 10", "PHONE_ES_CONTEXTO «91 8 45 32 10»"},
+        {"NHC 209 447", "MRN «NHC 209 447»"},
+        {"el NHC es el 209447", "MRN «NHC es el 209447»"},
+        {"H.C. 209-447", "MRN «H.C. 209-447»"},
+        {"CUIL 27 28456123 4", "NATIONAL_ID «27 28456123 4»"},
+        {"20-12345678-6", "NATIONAL_ID «20-12345678-6»"},
+        {"20-12345678-7", ""},
+        {"RFC GOMC850712QX3", "NATIONAL_ID «GOMC850712QX3»"},
+        {"DNI: 12345\n678Z", "ES_DNI_ETIQUETADO «12345\n678Z»"},
+        {"su dni es el cuarenta y cuatro dieciocho noventa y seis cero dos erre",
+         "ES_DNI_ETIQUETADO «cuarenta y cuatro dieciocho noventa y seis cero dos erre»"},
+        {"cuarenta y cuatro, dieciocho, noventa y seis, cero dos", ""},
+        {"a marta guion bajo gil setenta y dos arroba correo punto es",
+         "EMAIL «marta guion bajo gil setenta y dos arroba correo punto es»"},
+        {"apellido bongiovanni", "NAME_CALLED «bongiovanni»"},
+        {"apellidos compuestos", ""},
+        {"la calle Arenal, encima de la farmacia, en el número 12",
+         "ADDRESS_ES «calle Arenal, encima de la farmacia, en el número 12»"},
+        {"Monta el clip A7_0123456.MOV y luego el C0021.MP4, que está mejor de luz y de sonido.", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, StopsNoTextForWhoIsSaidToBeInvented)
+{
+    std::string critical;
+    for (const DetectorMatch& match : detect("Os presento a Pepa Gil, un personaje inventado, de 70 años, "
+                                             "con diabetes. Pepa vive en la calle "
+                                             "Mayor 5 y su DNI es 12345678Z."))
+        critical += match.severity() == PrivacySeverity::CRITICAL ? std::string(match.rule->name) + " " : "";
+    EXPECT_EQ(critical, "ADDRESS_ES ES_DNI ");
+}
+
 TEST(Detector, LeavesNumbersThatIdentifyNobody)
 {
     EXPECT_EQ(

@@ -15,10 +15,11 @@ namespace
 // "nº", "núm."
 const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON = R"( \s*+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string COLON =
+    R"( \s*+ (?: es \s (?: el \s )?+ )?+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
-    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} - \d{3} | \d{4,6} - \d\d
+    R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} [-\h] \d{3} | \d{4,6} - \d\d
         | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
@@ -50,7 +51,7 @@ private:
 
     static const Pattern& long_mark()
     {
-        static const Pattern mark(R"( [0-9] (?: [\h./·_–-]{0,3} \d ){5} )");
+        static const Pattern mark(R"( [0-9] (?: [\s./·_–-]{0,3} \d ){5} )");
         return mark;
     }
 
@@ -65,6 +66,21 @@ private:
     const std::vector<Match> marks;
     const std::vector<Match> long_marks;
 };
+
+// "ana punto pérez setenta y [dos arroba correo punto es]": how much of an address that is spelled out stands
+// before its last word.
+std::size_t size_of_said_beginning(const Rule& rule, std::string_view text, const Span& address)
+{
+    static const Pattern beginning(
+        R"( (?i) (?: [\p{L}\d._-]+ \h (?= (?: punto | gui[oó]n | treinta | cuarenta | cincuenta | sesenta | setenta | ochenta
+                | noventa ) \b )
+            | (?: punto | gui[oó]n (?: \h (?: bajo | medio ) )? | (?: treinta | cuarenta | cincuenta | sesenta | setenta
+                | ochenta | noventa ) (?: \h y )? ) \h )+ $ )");
+    if (&rule != &rules::EMAIL || address.of(text).find('@') != std::string_view::npos)
+        return 0;
+    const auto found = beginning.find(before(text, address.start, 80));
+    return found ? found->front().size() : 0;
+}
 
 // Every match of these counts, label included.
 void find_plain(const Numbers& numbers, Matches& matches)
@@ -94,7 +110,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
             | historia (?= \h \d{3} \.\d{3} \b )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
-            | H\.?C\.? (?= \s*+ \d{1,3} \.\d{3} \b )
+            | H\.?C\.? (?= \s*+ \d{1,3} [.\h-] \d{3} \b )
             | H\.?C\.?\s*n\.?[ºo°]?
             | H\.?C\.? \s+ (?: en\s+papel | f[ií]sica | antigua )
             | (?: ficha | expediente | carpeta | historial ) \s+ (?: cl[ií]nic[oa] | m[eé]dic[oa] )
@@ -167,6 +183,10 @@ void find_plain(const Numbers& numbers, Matches& matches)
               | N\.?S\.?S\.? )
             (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
              COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
+        // Of Mexico, for taxes: letters of the name, day of birth, three more.
+        {rules::NATIONAL_ID,
+         Pattern(R"( \b [A-ZÑ]{4} -? \d\d (?: 0 [1-9] | 1 [0-2] ) (?: 0 [1-9] | [12] \d | 3 [01] )
+            -? [A-Z\d]{2} [A\d] \b )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
@@ -186,7 +206,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
     for (const auto& [rule, pattern] : plain)
         for (const Match& match : find(rule, pattern))
             if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
-                matches.push_back({&rule, match[0]});
+                matches.push_back(
+                    {&rule, {match[0].start - size_of_said_beginning(rule, text, match[0]), match[0].end}});
 }
 
 // The last letter of a DNI or NIE follows from its number.
@@ -226,7 +247,7 @@ void find_dni(const Numbers& numbers, Matches& matches)
     static const Pattern without_letter(
         R"( (?i) \b (?: D\.?N\.?I\.? | N\.?I\.?F\.? | documento\s+(?:nacional\s+)?de\s+identidad )
         (?: \s* / \s* NIE | \h \p{L}{5,12} )? )" +
-        COLON + R"( ( \d (?: [\h.]? \d ){6,7} (?: [\h-]? [A-Z] )? ) \b )");
+        COLON + R"( ( \d (?: (?: [\h.]? | \.? \n ) \d ){6,7} (?: [\h-]? [A-Z] )? ) \b )");
     for (const Match& match : numbers.find_long(without_letter))
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }
@@ -241,12 +262,29 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
               | identidad
             | identificaci[oó]n | identificad[oa] | documento )
           (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,5}?
-        | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
+        | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? [LT]?\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
         COLON + R"( ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
         (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
-        (?: \h? - \h? [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
+        (?: (?: \h? - \h? | \h (?= \d (?! \d ) ) ) [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::NATIONAL_ID, match[1]});
+}
+
+// The CUIL of Argentina, "27-28456123-4": its last digit follows from the others.
+void find_cuil(const Numbers& numbers, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?<! [\d.,/-] ) \b (?: 2 [0347] | 3 [034] ) [\h-] \d{8} [\h-] \d \b (?! [.,/-] \d ) )");
+    static constexpr int factors[] = {5, 4, 3, 2, 7, 6, 5, 4, 3, 2, 1};
+    for (const Match& match : numbers.find_long(pattern)) {
+        int sum = 0;
+        const int* factor = factors;
+        for (const char byte : match[0].of(numbers.text))
+            if (text::is_digit(byte))
+                sum += (byte - '0') * *factor++;
+        if (sum % 11 == 0)
+            matches.push_back({&rules::NATIONAL_ID, match[0]});
+    }
 }
 
 void find_nie(const Numbers& numbers, Matches& matches)
@@ -354,6 +392,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_plain(numbers, matches);
     find_dni(numbers, matches);
     find_national_ids(numbers, matches);
+    find_cuil(numbers, matches);
     find_nie(numbers, matches);
     find_spread_dni(numbers, matches);
     find_social_security_numbers(numbers, matches);

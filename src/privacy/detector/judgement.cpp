@@ -120,14 +120,18 @@ const ClueWord& Clues::kind(std::size_t token) const
     static const ClueWord CAPITALISED("Cap");
     static const ClueWord OTHER("word");
     constexpr std::size_t LONGEST_PARTICLE = 4;
-    const ClueWord& own = word(token);
     if (token >= tokens.size())
-        return own;
-    if (const ClueWord* const kind = kind_of(own.text))
-        return *kind;
-    if (text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
-        return CAPITALISED;
-    return own.text.size() <= LONGEST_PARTICLE ? own : OTHER;
+        return EDGE;
+    const ClueWord*& known = kinds[token];
+    if (known)
+        return *known;
+    const ClueWord& own = word(token);
+    known = kind_of(own.text);
+    if (!known && text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
+        known = &CAPITALISED;
+    else if (!known)
+        known = own.text.size() <= LONGEST_PARTICLE ? &own : &OTHER;
+    return *known;
 }
 
 Clues::Clues(std::string_view text, const Matches& found) : text(text)
@@ -142,6 +146,7 @@ Clues::Clues(std::string_view text, const Matches& found) : text(text)
         }
         at = end;
     }
+    kinds.resize(tokens.size());
     for (const DetectorMatch& match : found)
         finds.emplace_back(match.span.start, std::string(match.rule->name));
     std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });
@@ -183,7 +188,8 @@ bool is_of_thing(std::string_view text, const Span& number)
           [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
         | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
         ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
-            | HEM | FC | NOM | ISO | UNE ) [\d\h.-] )");
+            | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
+        | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
     static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
     static const Pattern identifier_before(
         R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
@@ -200,7 +206,8 @@ bool is_of_thing(std::string_view text, const Span& number)
         | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
         | \d [;:(] \h? | \d\) : \h? ) $ )");
     static const Pattern said_after(
-        R"( (?i) ^ (?: [;(:] \h? \d | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
+        R"( (?i) ^ (?: [;(:] \h? \d | \. (?: mp[34] | mov | avi | mkv | wav | m4a | jpe?g | png | pdf | docx? | pptx? | xlsx? )
+            \b | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
         | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
         | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
             | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");

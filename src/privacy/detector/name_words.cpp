@@ -25,7 +25,8 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
 {
     std::unordered_map<std::string_view, KnownWord> known;
     for (const auto& [name, words] : word_list_files()) {
-        if (name == "public_people" || name == "clues" || name == "kinds" || name == "ordinary")
+        if (name == "public_people" || name == "clues" || name == "kinds" || name == "ordinary" ||
+            name == "phone_words")
             continue;
         for (const std::string_view word : text::split_white_space(words)) {
             KnownWord& entry = known[word];
@@ -379,7 +380,12 @@ std::vector<NameWord> name_words(std::string_view text)
         const Shape shape = letters.count == 1                  ? Shape::INITIAL
                             : letters.capitals == letters.count ? Shape::CAPITALS
                                                                 : Shape::CAPITALISED;
-        words.push_back({span, shape, gap.link(), shape == Shape::INITIAL ? KnownWord() : known_word(word)});
+        // The number that everybody has in Chile is no Ruth.
+        const bool is_label = word == "RUT";
+        words.push_back({span, shape, gap.link(),
+                         shape == Shape::INITIAL ? KnownWord()
+                         : is_label              ? KnownWord{.is_no_name = true}
+                                                 : known_word(word)});
         gap = Gap();
     }
     return words;

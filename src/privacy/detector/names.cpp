@@ -52,6 +52,13 @@ void find_titled(const NameReader& reader, Matches& matches)
         else if ((known.is_given_name || (known.is_surname && known.is_sure_name())) && !known.is_no_name)
             matches.push_back({&rules::NAME_TITLE_SINGLE, match[1]});
     }
+    // "apellido bongiovanni": whatever is no everyday word
+    static const Pattern surname(
+        R"( (?i) \b apellid(?: o | os | ad[oa] ) (?: \s*+ : )? \s ( (?-i: \p{Ll}{4,} ) ) \b )");
+    for (const Match& match : surname.find_all(reader.text))
+        if (const KnownWord known = known_word(match[1].of(reader.text));
+            !known.is_ordinary && !known.is_no_name)
+            matches.push_back({&rules::NAME_CALLED, match[1]});
     for (const Name& name : names_behind(professional, reader))
         if (!is_cited(reader.text, name.span) && !names_a_thing(reader.text, name.span))
             add_name(rules::NAME_TITLE_PROFESSIONAL, name, matches);

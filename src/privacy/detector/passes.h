@@ -12,6 +12,7 @@ using Matches = std::vector<DetectorMatch>;
 
 void find_identifiers(std::string_view text, Matches& matches);
 void find_phones(std::string_view text, Matches& matches);
+void find_dictated(std::string_view text, Matches& matches);
 void find_addresses(std::string_view text, Matches& matches);
 void find_dates(std::string_view text, Matches& matches);
 void find_ages(std::string_view text, Matches& matches);

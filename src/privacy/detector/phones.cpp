@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/passes.h"
+#include "privacy/detector/phone_words.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/spread_digits.h"
 #include "privacy/detector/surroundings.h"
@@ -73,10 +74,9 @@ bool looks_like_amount(std::string_view text, const Span& number)
 
 bool is_called_phone(std::string_view text, const Span& number)
 {
-    static constexpr std::string_view labels[] = {"tel",     "tfno",     "tlf",   "móvil", "movil", "llam",
-                                                  "contact", "whatsapp", "phone", "call",  "cell",  "mobile",
-                                                  "fax",     "celular",  "tf.",   "fijo"};
-    return contains_any(lower_before(text, number.start, 40), labels);
+    static const Pattern label("(?i) \\b (?: " + phone_words() +
+                               R"( | llam\p{L}* | contact\p{L}* | call | cell ) \b )");
+    return label.occurs_in(before(text, number.start, 40));
 }
 
 const Rule* spanish_phone(std::string_view text, const Span& number)
@@ -131,6 +131,18 @@ bool is_row_of_figures(std::string_view text, const Span& row)
            above.occurs_in(before(text, row.start, NEAR)) || below.occurs_in(after(text, row.end, NEAR));
 }
 
+// "móvil del padre:", "llámame al"
+const std::string& phone_label()
+{
+    static const std::string label = R"( (?i) \b (?: (?: )" + phone_words() +
+                                     R"( ) \.? | (?: llam\p{L}+ | escrib\p{L}+ ) \s al? )
+        (?: \s (?: es | el | la | al | de | del | mi | su | nº | contacto | casa | trabajo | particular | personal
+            | fijo | m[oó]vil | padre | madre | hij[oa] | herman[oa] | marido | mujer | espos[oa] | pareja | abuel[oa]
+            | niet[oa] | t[ií][oa] | sobrin[oa] | cuidadora? | vecin[oa] | familia | familiar | paciente ) \b ){0,5}+
+        [\s.:–-]{0,3} )";
+    return label;
+}
+
 // What calls itself a phone number may stand in any groups, and on two lines of a subtitle: "6 12 34 56 78",
 // "(612)  345  678". No date may.
 void find_labelled(std::string_view text, Matches& matches)
@@ -138,11 +150,9 @@ void find_labelled(std::string_view text, Matches& matches)
     static const Pattern pattern(
         R"( (?<! [\pL\d] | \d [\h.,;/-] ) \(? (?! \d{1,2} ([.-]) \d{1,2} \g1 \d{2,4} \b )
         [6-9] (?: (?: [\h.·)–-]{0,3} | \n ) \d ){8} (?! [\pL\d] | [.,/-] \d ) )");
-    static const Pattern label(
-        R"( (?i) \b (?: tel (?: [eé]f\p{L}* )? | tfno | tlfn?o? | tf | m[oó]vil | whatsapp | fijo
-        | celular | phone | llam\p{L}+ \s al ) \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3} $ )");
+    static const Pattern label(phone_label() + " $");
     for (const Match& match : pattern.find_all(text))
-        if (label.occurs_in(before(text, match[0].start, 40)) && !is_offered(text, match[0]) &&
+        if (label.occurs_in(before(text, match[0].start, 80)) && !is_offered(text, match[0]) &&
             !is_service_line(match[0].of(text)))
             matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
 }
@@ -152,11 +162,9 @@ void find_labelled(std::string_view text, Matches& matches)
 void find_labelled_abroad(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
-        R"( (?i) \b (?: tel[eé]fonos? | telf? | tfno | cel | celular | fono | whatsapp | wsp | wasap
-            | m[oó]vil | (?: llam\p{L}+ | escrib\p{L}+ ) \s al )
-        \.? (?: \s (?: es | el | nº | de\ contacto ) )?+ [\s.:–-]{0,3}
-        ( \(? (?! (?: \d{1,2} [/.-] ){2} \d{2,4} \b ) \d (?: [\h().-]{0,2} \d ){7,11} ) (?! [\pL\d]
-            | [.,/-] \d ) )");
+        phone_label() +
+        R"( ( \(? (?! (?: \d{1,2} [/.-] ){2} \d{2,4} \b ) \d (?: [\h().-]{0,2} \d ){7,11} )
+        (?! [\pL\d] | [.,/-] \d ) )");
     for (const Match& match : pattern.find_all(text))
         if (!is_offered(text, match[1]) && !is_service_line(match[1].of(text)))
             matches.push_back({&rules::PHONE_ES_LABELLED, match[1]});
@@ -184,67 +192,6 @@ void find_spread(std::string_view text, Matches& matches)
             matches.push_back({&rules::PHONE_ES_BARE, match[0]});
 }
 
-// "treinta y uno" is 31, "seiscientos cuatro" 604; none when it is no such number.
-std::string digits_of(std::string_view words)
-{
-    static constexpr std::string_view units[] = {"cero", "uno",   "dos",     "tres",  "cuatro", "cinco",
-                                                 "seis", "siete", "ocho",    "nueve", "diez",   "once",
-                                                 "doce", "trece", "catorce", "quince"};
-    static constexpr std::string_view tens[] = {"",          "dieci",   "veint",   "treinta", "cuarenta",
-                                                "cincuenta", "sesenta", "setenta", "ochenta", "noventa"};
-    static constexpr std::string_view hundreds[] = {"",           "cien",  "dosc",  "tresc", "cuatroc",
-                                                    "quinientos", "seisc", "setec", "ochoc", "novec"};
-    const auto begins = [](std::span<const std::string_view> names, std::string_view word) {
-        for (std::size_t name = 1; name < names.size(); ++name)
-            if (word.starts_with(names[name]))
-                return name;
-        return std::size_t(0);
-    };
-    const auto unit_of = [](std::string_view word) { return std::ranges::find(units, word) - units; };
-
-    std::string digits;
-    // How many digits the last word has left open: "seiscientos" two, "treinta" one.
-    int open = 0;
-    for (const std::string_view word : text::words(words)) {
-        if (word == "y")
-            continue;
-        std::string number;
-        if (const auto unit = unit_of(word); unit < std::ssize(units)) {
-            number = std::to_string(unit);
-        } else if (const std::size_t hundred = begins(hundreds, word)) {
-            digits += std::to_string(hundred * 100);
-            open = 2;
-            continue;
-        } else if (const std::size_t ten = begins(tens, word)) {
-            const std::string_view rest = word.substr(tens[ten].size() + (ten == 2));
-            const auto unit = unit_of(text::without_marks(rest));
-            number = std::to_string(ten * 10 + (rest.empty() || unit == std::ssize(units) ? 0 : unit));
-        }
-        const bool fills = std::ssize(number) <= open;
-        if (fills)
-            digits.resize(digits.size() - number.size());
-        digits += number;
-        open = number.size() == 2 && number[1] == '0' && number != "10" ? 1 : 0;
-    }
-    return digits;
-}
-
-// As it is dictated: "seis cinco cuatro, veintiuno, cero nueve, ochenta y siete"
-void find_dictated(std::string_view text, Matches& matches)
-{
-    static const std::string NUMBER =
-        R"( (?: cero | uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once
-        | doce | trece | catorce | quince | dieci\p{L}{3,6} | veint[ei]\p{L}{0,7} | treinta | cuarenta | cincuenta | sesenta
-        | setenta | ochenta | noventa | \p{L}{3,6}cientos | quinientos ) )";
-    static const Pattern pattern(R"( (?i) \b (?= seis | siete | ocho | nueve | sesenta | sete | nove ) )" +
-                                 NUMBER + R"( (?: [\h,…–-]{1,4} (?: y \h )? )" + NUMBER + R"( \b ){3,10}+ )");
-    for (const Match& match : pattern.find_all(text)) {
-        const std::string digits = digits_of(text::lower(match[0].of(text)));
-        if (digits.size() == 9 && digits[0] >= '6')
-            matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
-    }
-}
-
 void find_north_american(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(
@@ -265,7 +212,6 @@ void find_phones(std::string_view text, Matches& matches)
     find_labelled_abroad(text, matches);
     find_in_links(text, matches);
     find_north_american(text, matches);
-    find_dictated(text, matches);
 }
 
 }

@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/passes.h"
+#include "privacy/detector/phone_words.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
 
@@ -34,8 +35,7 @@ const Column* column_of(std::string_view head)
         {rules::ES_DNI_LABELLED,
          Pattern(R"( (?i) ^ (?: D\.?N\.?I\.? | N\.?I\.?[FE]\.? | DNI\h*/\h*NIE | documento ) $ )"),
          Pattern(R"( (?i) ^ [XYZ]? \d [\d.]{6,9} [\h-]? [A-Z]? $ )")},
-        {rules::PHONE_ES_LABELLED,
-         Pattern(R"( (?i) ^ (?: tel[eé]fonos? | tel\.? | tfno\.? | tlf\.? | m[oó]vil | contacto ) $ )"),
+        {rules::PHONE_ES_LABELLED, Pattern("(?i) ^ (?: " + phone_words() + ") \\.? $"),
          Pattern(R"( ^ \+? \d [\d\h.-]{7,18} \d $ )")},
         {rules::BIRTH_DATE,
          Pattern(

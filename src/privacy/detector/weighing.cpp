@@ -23,7 +23,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
 // is left alone: less is enough where a patient is spoken of.
-constexpr double PATIENT = 0;
+constexpr double PATIENT = -0.5;
 constexpr double SOMEBODY = -3.5;
 constexpr double SOMEBODY_BESIDE_PATIENT = -9;
 // That a passage tells of a patient makes no name of each of its words.
@@ -84,12 +84,43 @@ bool follows_institution(std::string_view text, const Span& find)
     return institution.occurs_in(before(text, find.start, 160));
 }
 
+// "Pepa, un personaje inventado", "paciente ficticio: Manuel García". Of whom that is said once is nobody.
+class Invented
+{
+public:
+    explicit Invented(std::string_view text) : text(text), places(invented().find_all(text)) {}
+
+    bool is(const Span& name) const
+    {
+        constexpr std::size_t NEAR = 80;
+        const auto start_of = [](const Match& place) { return place[0].start; };
+        auto place = std::ranges::lower_bound(places, name.start - std::min(name.start, NEAR), {}, start_of);
+        for (; place != places.end() && start_of(*place) < name.end + NEAR; ++place) {
+            const Span between{std::min((*place)[0].end, name.end), std::max(start_of(*place), name.start)};
+            if (between.start <= between.end &&
+                between.of(text).find_first_of(".\n") == std::string_view::npos)
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static const Pattern& invented()
+    {
+        static const Pattern word(R"( (?i) \b (?: inventad | fictici | imaginari ) [oa] s? \b )");
+        return word;
+    }
+
+    const std::string_view text;
+    const std::vector<Match> places;
+};
+
 class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
         : text(reader.text), words(reader.words), found(found), clues(text, found),
-          passages(asked_passages(text)), passage_odds(judge(clues, passages)),
+          passages(asked_passages(text)), passage_odds(passages.size()), sentence_odds(passages.size()),
           name_odds(judge(clues, asked_names(words)))
     {
         remember_places();
@@ -222,31 +253,38 @@ private:
         struct Said {
             double odds = 0;
             std::size_t times = 0;
+            bool is_invented = false;
         };
 
         std::unordered_map<std::string, Said> said;
         const auto odds = judge(clues, names);
+        const Invented invented(text);
         for (std::size_t name = 0; name < names.size(); ++name) {
             const Span& span = names[name].span;
             const double here =
                 odds[name] + odds_of_name(span) +
                 std::max(odds_of_passage(span.start) + odds_of_sentence(span.start) / 2, LEAST_OF_PASSAGE);
+            const bool is_invented = invented.is(span);
             for_words_of(span, [&](const NameWord& word) {
                 Said& known = said[plain_latin(word.span.of(text))];
                 known.odds += here;
                 ++known.times;
+                known.is_invented |= is_invented;
             });
         }
         std::vector<double> together;
         for (const Asked& name : names) {
             Said most;
+            bool is_invented = false;
             for_words_of(name.span, [&](const NameWord& word) {
                 const Said& known = said[plain_latin(word.span.of(text))];
+                is_invented |= known.is_invented;
                 if (known.times > most.times)
                     most = known;
             });
             // What is said again and again is no new proof each time.
-            together.push_back(most.odds / std::sqrt(std::max<double>(most.times, 1)));
+            together.push_back(is_invented ? PATIENT
+                                           : most.odds / std::sqrt(std::max<double>(most.times, 1)));
         }
         return together;
     }
@@ -271,20 +309,34 @@ private:
             name.rule = &rules::NAME_CALLED;
     }
 
+    std::size_t passage_at(std::size_t place) const
+    {
+        return std::ranges::upper_bound(passages, place, {}, &Asked::sentence) - passages.begin() - 1;
+    }
+
+    // Most passages name nobody and are never asked for.
+    double judged(std::optional<double>& odds, const Asked& asked) const
+    {
+        if (!odds)
+            odds = judge(clues, {asked}).front();
+        return *odds;
+    }
+
     // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
     double odds_of_passage(std::size_t place) const
     {
-        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
-        return passage_odds[next - passages.begin() - 1];
+        const std::size_t passage = passage_at(place);
+        return judged(passage_odds[passage], passages[passage]);
     }
 
     // The same, of nothing but its own sentence.
     double odds_of_sentence(std::size_t place) const
     {
-        const auto next = std::ranges::upper_bound(passages, place, {}, &Asked::sentence);
-        Asked sentence = *std::prev(next);
-        sentence.span = {sentence.sentence, next == passages.end() ? text.size() : next->sentence};
-        return judge(clues, {sentence}).front();
+        const std::size_t passage = passage_at(place);
+        Asked sentence = passages[passage];
+        sentence.span = {sentence.sentence,
+                         passage + 1 < passages.size() ? passages[passage + 1].sentence : text.size()};
+        return judged(sentence_odds[passage], sentence);
     }
 
     bool joins(std::size_t word) const
@@ -298,8 +350,9 @@ private:
         const auto& [span, shape, link, known] = words[word];
         const double most =
             known.is_ordinary && !known.is_sure_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
-        return name_odds[word] + std::min(odds_of_passage(span.start), most) > least && !known.is_no_name &&
-               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS);
+        return name_odds[word] + most > least && !known.is_no_name &&
+               (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS) &&
+               name_odds[word] + std::min(odds_of_passage(span.start), most) > least;
     }
 
     bool is_of_office(const DetectorMatch& match) const
@@ -322,7 +375,7 @@ private:
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::BIRTH_DATE)
             return ANYBODYS_BIRTH;
-        if (match.rule == &rules::EMAIL || (match.rule == &rules::ADDRESS_ES && is_home(text, match.span)))
+        if (match.rule == &rules::ADDRESS_ES && is_home(text, match.span))
             return LABELLED;
         if (match.rule == &rules::PHONE_ES_LABELLED)
             return !is_mobile(match) && follows_institution(text, match.span) ? SURE_FIND : LABELLED;
@@ -364,7 +417,8 @@ private:
     Matches& found;
     const Clues clues;
     const std::vector<Asked> passages;
-    const std::vector<double> passage_odds;
+    mutable std::vector<std::optional<double>> passage_odds;
+    mutable std::vector<std::optional<double>> sentence_odds;
     const std::vector<double> name_odds;
     // For each byte the number of the find that it belongs to, from 1.
     std::vector<std::uint32_t> find_at;

@@ -12,6 +12,38 @@ namespace
 
 constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{250};
 
+bool is_name(const DetectorMatch& match)
+{
+    return match.rule->category == PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW;
+}
+
+bool is_number(const DetectorMatch& match)
+{
+    switch (match.rule->category) {
+    case PrivacyCategory::NIF_NIE:
+    case PrivacyCategory::PHONE:
+    case PrivacyCategory::MEDICAL_RECORD_NUMBER:
+    case PrivacyCategory::HOSPITAL_ID:
+    case PrivacyCategory::HEALTH_CARD_NUMBER:
+    case PrivacyCategory::OTHER:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// A name rarely stands alone on a label, a wristband or a report.
+bool lacks_number(const std::vector<DetectorMatch>& found)
+{
+    constexpr std::size_t BESIDE = 120;
+    return std::ranges::any_of(found, [&](const DetectorMatch& name) {
+        return is_name(name) && std::ranges::none_of(found, [&](const DetectorMatch& number) {
+                   return is_number(number) && number.span.start < name.span.end + BESIDE &&
+                          name.span.start < number.span.end + BESIDE;
+               });
+    });
+}
+
 }
 
 PictureReader::PictureReader(AppContext& context, std::shared_ptr<const Scanner> scanner)
@@ -60,9 +92,25 @@ PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const 
         place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    PictureText text = arrange(read_with_tesseract(picture, haste, stop));
+    PictureText text = read_in_two_ways(picture, haste, stop);
     text.labels = labels_in(picture, text);
     return text;
+}
+
+// What makes most letters larger and clearer spoils some: "12345678Z" on a white label became "123456782".
+PictureText PictureReader::read_in_two_ways(const GreyPicture& picture, Haste haste,
+                                            const std::stop_token& stop) const
+{
+    ReadPage page = read_with_tesseract(picture, haste, stop);
+    PictureText text = arrange(page);
+    const auto found = scanner->matches(text.text);
+    if (!lacks_number(found))
+        return text;
+    PictureText again = arrange(with_numbers_of(std::move(page), read_as_it_is(picture, haste, stop)));
+    const auto found_again = scanner->matches(again.text);
+    const bool has_more =
+        std::ranges::count_if(found_again, is_number) > std::ranges::count_if(found, is_number);
+    return has_more ? again : text;
 }
 
 }

@@ -24,6 +24,7 @@ public:
 private:
     // Takes the picture, since a future keeps what its function holds: that would be every picture of a film.
     PictureText read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop);
+    PictureText read_in_two_ways(const GreyPicture& picture, Haste haste, const std::stop_token& stop) const;
 
     AppContext& context;
     const std::shared_ptr<const Scanner> scanner;

@@ -30,6 +30,10 @@ struct PictureText {
 
 PictureText arrange(const ReadPage& page);
 
+// A number may be lost in one reading and stand rightly in the other: takes those of the other one, in the
+// places where they stand.
+ReadPage with_numbers_of(ReadPage page, const ReadPage& other);
+
 // What of the text is the data that was found.
 std::vector<Span> data_of(const DetectorMatch& match);
 

@@ -38,6 +38,19 @@ TEST(PictureText, StandsInRowsWhateverTheOrderOfItsLines)
     EXPECT_NEAR(phrases[1].rect.w, 0.06, 1e-9);
 }
 
+TEST(PictureText, TakesNumbersFromAnotherReading)
+{
+    const ReadPage large{.width = 1000,
+                         .height = 500,
+                         .lines = {{word("Ana", 10, 10, 60, 20), word("Gil", 80, 10, 60, 20)},
+                                   {word("DNI", 10, 50, 60, 20), word("123456782", 80, 50, 200, 20)}}};
+    const ReadPage small{.width = 500,
+                         .height = 250,
+                         .lines = {{word("Ana", 5, 5, 30), word("Gi1", 40, 5, 30)},
+                                   {word("DNI", 5, 25, 30), word("12345678Z", 40, 25, 100)}}};
+    EXPECT_EQ(arrange(with_numbers_of(large, small)).text, "Ana Gil\nDNI 12345678Z");
+}
+
 TEST(PictureText, NeedsAPage)
 {
     EXPECT_FALSE(parse_tesseract_table("level\tpage_num\n"));
@@ -50,6 +63,23 @@ TEST(PictureText, NeedsAPage)
     ASSERT_EQ(page.value().lines.size(), 2);
     EXPECT_EQ(page->lines[0].at(0).text, "uno");
     EXPECT_EQ(page->lines[1].at(0).text, "dos");
+}
+
+TEST(PictureText, ANumberBehindItsLabelIsSomebodysHoweverHardToRead)
+{
+    const auto legible = [](const std::vector<ReadWord>& line) {
+        const PictureText picture = arrange({.width = 1000, .height = 500, .lines = {line}});
+        const auto matches = detect(picture.text);
+        EXPECT_FALSE(matches.empty()) << picture.text;
+        return std::ranges::any_of(matches,
+                                   [&](const DetectorMatch& match) { return is_legible(picture, match); });
+    };
+    ReadWord number = word("16655764", 50, 10, 60);
+    number.confidence = 62;
+    EXPECT_TRUE(legible({word("DNI", 10, 10, 30), number}));
+    ReadWord name = word("Rosario", 80, 10, 60);
+    name.confidence = 25;
+    EXPECT_FALSE(legible({word("Paciente:", 10, 10, 60), name}));
 }
 
 }

@@ -47,6 +47,33 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     ASSERT_NE(mask, masks.end());
     EXPECT_EQ(mask->range.start_ns, 800'000'000);
     EXPECT_EQ(mask->range.end_ns, 2'000'000'000);
+    // It stands still, and so does its mask, however large somebody makes it.
+    EXPECT_EQ(mask->w.size(), 1);
+}
+
+// The picture that is made ready for Tesseract turns the letter into a digit.
+TEST_F(Scans, ReadALabelInTwoWays)
+{
+    const auto file = context.paths.exports_dir / "label.pgm";
+    std::filesystem::create_directories(file.parent_path());
+    run_ffmpeg(
+        {.arguments = {"-f", "lavfi", "-i", "color=0x303840:s=960x540:r=1:d=1", "-vf",
+                       "noise=alls=12:all_seed=1,drawbox=x=180:y=160:w=560:h=220:color=white:t=fill,"
+                       "drawtext=font='DejaVu Sans':fontsize=56:x=210:y=190:text='María López García',"
+                       "drawtext=font='DejaVu Sans':fontsize=56:x=210:y=280:text='DNI 12345678Z',format=gray",
+                       "-frames:v", "1", file}});
+    const std::string picture = read_file(file);
+    constexpr int WIDTH = 960;
+    constexpr int HEIGHT = 540;
+    const auto phrases = context.services.find<ScreenTextReader>()
+                             ->read({.width = WIDTH,
+                                     .height = HEIGHT,
+                                     .pixels = picture.substr(picture.size() - std::size_t{WIDTH} * HEIGHT)},
+                                    {})
+                             .get();
+    EXPECT_TRUE(std::ranges::any_of(phrases, [](const ScreenPhrase& phrase) {
+        return phrase.is_sensitive && phrase.text.ends_with("12345678Z");
+    }));
 }
 
 TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)

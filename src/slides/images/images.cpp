@@ -14,6 +14,8 @@
 
 #include <fmt/format.h>
 
+#include <fcntl.h>
+
 namespace vellamor::slides
 {
 
@@ -156,6 +158,26 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
     DeckImage stored = add_with_file(context, std::move(image), bytes);
     stored.present = true;
     return stored;
+}
+
+DeckImage copy_image(AppContext& context, const DeckImage& image, const std::string& project_id)
+{
+    const bool is_here = is_present(image);
+    const auto bytes = [&] { return read_file(context.folders.open(image.path, O_RDONLY)); };
+    if (auto known = find_image(context, project_id, image.sha256)) {
+        if (is_here && !is_present(*known))
+            put_back(context, *known, bytes());
+        return *std::move(known);
+    }
+    DeckImage copy = image;
+    copy.id = new_id();
+    copy.project_id = project_id;
+    if (is_here)
+        return add_with_file(context, std::move(copy), bytes());
+    // Whoever imports it again puts it there.
+    copy.path = folder_in(projects::folder_of(projects::get(context, project_id))) /
+                std::filesystem::path(image.path).filename();
+    return context.database.write([&](Transaction& transaction) { return add_image(transaction, copy); });
 }
 
 std::vector<DeckImage> list_images(AppContext& context, const ProjectIdArg& args)

@@ -41,6 +41,8 @@ struct ProjectIdArg {
 RECORD(ProjectIdArg, project_id)
 
 DeckImage import_image(AppContext& context, const ReceivedFile& file);
+// The same picture for another project, which may have it already.
+DeckImage copy_image(AppContext& context, const DeckImage& image, const std::string& project_id);
 std::vector<DeckImage> list_images(AppContext& context, const ProjectIdArg& args);
 // What a program left behind that was killed while it wrote a picture.
 void remove_half_written_images(AppContext& context);

@@ -909,6 +909,7 @@ export type CleanupPreview = {
     items: CleanupPreviewItem[];
     cache_files: number;
     cache_bytes: number;
+    kept: string[];
     note: string;
 };
 
@@ -3342,6 +3343,7 @@ export type PieceBehind = {
     corrections: number;
     has_removed: boolean;
     by_hand: string[];
+    locked_track: string | null;
 };
 
 export type PieceCreateArgs = {
@@ -3592,6 +3594,13 @@ export type Project = {
     updated_at: string;
 };
 
+export type ProjectContents = {
+    pieces: number;
+    scripts: number;
+    sessions: number;
+    decks: number;
+};
+
 export type ProjectDeleteArgs = {
     id: string;
     confirm_name: string;
@@ -3644,6 +3653,7 @@ export type ProjectNode = {
     pieces: number;
     scripts: number;
     sessions: number;
+    decks: number;
 };
 
 export type ProjectPatch = {
@@ -4781,6 +4791,7 @@ export type SessionOverview = {
     candidates: number;
     pieces: ContentPiece[];
     end_ns: number;
+    missing_files: number;
 };
 
 export type SessionRenameArgs = {
@@ -5537,6 +5548,8 @@ export type TrashedProject = {
     deleted_at: string;
     root_present: boolean;
     recordings_elsewhere: string[];
+    contents: ProjectContents;
+    used_elsewhere: UsedElsewhere;
 };
 
 export type TreeArgs = {
@@ -5578,6 +5591,12 @@ export type UploadIdArg = {
 export type UploadTicket = {
     upload_id: string;
     max_chunk_bytes: number;
+};
+
+export type UsedElsewhere = {
+    scripts: number;
+    decks: number;
+    films: string[];
 };
 
 export type ValidationLevel = "NONE" | "EXISTENCE_METADATA" | "TITLE_ABSTRACT" | "FULL_TEXT" | "HUMAN_EDITORIAL";

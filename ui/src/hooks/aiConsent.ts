@@ -20,8 +20,9 @@ export const messageHeading = "— Mensaje —\n";
 // Nor is the form in which an answer can be read.
 export const formatHeading = "\n\n— Formato de salida solicitado (esquema JSON) —\n";
 
+// Without "u", with which the program's window finds none: its engine fails at what names an earlier part.
 const material =
-    /(<(texto_del_usuario|contenido_no_fiable|instruccion_de_la_tarea)(?: [^>]*)?>\n)(.*?)\n<\/\2>/gsu;
+    /(<(texto_del_usuario|contenido_no_fiable|instruccion_de_la_tarea)(?: [^>]*)?>\n)(.*?)\n<\/\2>/gs;
 
 // The texts within a request that count as the user's, each for itself, as ai/judgement.cpp looks at them. Everything
 // around them becomes separators, so that each stays in its place.

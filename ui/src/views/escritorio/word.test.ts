@@ -50,3 +50,13 @@ test("a Word file has every line of the script, and nothing that Word refuses", 
         "1. Ruiz. Gripe.",
     ]);
 });
+
+test("a line of Arabic has its full stop at its own end", async () => {
+    const file = await writeScript(
+        { title: "Sal", scenes: [scene("", "", block("السكري مرض.\nLa diabetes."))] } as Script,
+        [],
+    );
+    const xml = read(Buffer.from(await file.arrayBuffer()), "word/document.xml");
+    expect(xml.match(/<w:bidi\/>/g)).toHaveLength(1);
+    expect(xml.match(/<w:rtl\/>/g)).toHaveLength(1);
+});

@@ -8,9 +8,15 @@ import { trackKinds } from "../../labels/recording";
 import { useClock } from "./clock";
 import { damagedStretches } from "./damage";
 
-type Props = { report: IngestReport; session: RecordingSession; player: PlayerControl | null };
+type Props = {
+    report: IngestReport;
+    session: RecordingSession;
+    // Now, whatever the report found then.
+    missing: number;
+    player: PlayerControl | null;
+};
 
-export function Damage({ report, session, player }: Props) {
+export function Damage({ report, session, missing, player }: Props) {
     const clock = useClock();
     const stretches = damagedStretches(report, session);
     if (stretches.length === 0)
@@ -18,8 +24,14 @@ export function Damage({ report, session, player }: Props) {
             <Panel title="Originales">
                 <p className="montaje__whole">
                     <Icon name="check" />{" "}
-                    {count(report.segments_checked, "archivo comprobado", "archivos comprobados")}: no falta
-                    ni ha cambiado nada.
+                    {count(report.segments_checked, "archivo comprobado", "archivos comprobados")} al procesar
+                    la sesión: entonces no faltaba ni había cambiado nada.
+                </p>
+                <p className="montaje__whole">
+                    <Icon name={missing === 0 ? "check" : "triangle"} />{" "}
+                    {missing === 0
+                        ? "Ahora están todos en su carpeta, con su tamaño."
+                        : `Ahora ${count(missing, "archivo no está", "archivos no están")} en su carpeta, o no ${missing === 1 ? "tiene" : "tienen"} su tamaño. No borres ninguna copia que tengas.`}
                 </p>
             </Panel>
         );

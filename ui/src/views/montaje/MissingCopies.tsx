@@ -1,15 +1,24 @@
 import { Button } from "../../kit/Button";
+import { count } from "../../kit/format";
 import { Empty } from "../../kit/Page";
 import type { ProcessingState } from "./useProcessing";
 
 // Stands where the recording would be seen.
-export function MissingCopies({ processing: { steps, runStep } }: { processing: ProcessingState }) {
+export function MissingCopies({
+    processing: { steps, runStep, missingFiles: missing },
+}: {
+    processing: ProcessingState;
+}) {
     const isMaking = steps.some(({ id, state }) => id === "derivatives" && state === "RUNNING");
     return (
         <Empty
             icon="clapper"
             title={isMaking ? "Creando las copias ligeras" : "Faltan las copias ligeras"}
-            body="Sin ellas no se puede ver ni oír la grabación. Los originales siguen enteros."
+            body={`Sin ellas no se puede ver ni oír la grabación. ${
+                missing === 0
+                    ? "Los originales están en su carpeta."
+                    : `${count(missing, "archivo original no está", "archivos originales no están")} en su carpeta: si tienes otro disco con ellos, conéctalo.`
+            }`}
             action={
                 <Button
                     variant="primary"

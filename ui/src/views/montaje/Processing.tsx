@@ -126,7 +126,7 @@ type Props = { overview: SessionOverview; processing: ProcessingState; player: P
 
 // Once it has ended: what did not go well, and behind it everything that can be done again.
 export function Processed({ overview, processing, player }: Props) {
-    const { session, derivatives, ingest } = overview;
+    const { session, derivatives, ingest, missing_files: missing } = overview;
     const { steps, start, runStep } = processing;
     const again = useRef<HTMLButtonElement>(null);
     const troubles = steps.filter(({ state }) => !["DONE", "RUNNING"].includes(state));
@@ -174,8 +174,16 @@ export function Processed({ overview, processing, player }: Props) {
             </div>
             <Disclosure summary="Originales y copias">
                 <div className="vm-stack">
-                    {ingest && <Damage report={ingest} session={session} player={player} />}
-                    {derivatives && <RemoveCopies id={session.id} next={again} />}
+                    {ingest && <Damage report={ingest} session={session} missing={missing} player={player} />}
+                    {derivatives &&
+                        (missing === 0 ? (
+                            <RemoveCopies id={session.id} next={again} />
+                        ) : (
+                            <p className="muted">
+                                Las copias ligeras se quedan mientras no se encuentren todos los originales:
+                                son lo que hay para ver la grabación.
+                            </p>
+                        ))}
                 </div>
             </Disclosure>
         </section>

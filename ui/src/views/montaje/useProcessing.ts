@@ -108,6 +108,7 @@ export function useProcessing(overview: SessionOverview) {
     });
     return {
         steps: now,
+        missingFiles: overview.missing_files,
         isRunning,
         // The recording was never processed as a whole, and something is still to be done.
         isNew:

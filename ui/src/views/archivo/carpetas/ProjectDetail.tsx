@@ -10,6 +10,7 @@ import { workflowStatuses } from "../../../labels/pieces";
 import { withoutPartName } from "../../../labels/storedTexts";
 import { StatusField } from "../StatusField";
 import { TagsField } from "../TagsField";
+import { Decks } from "./Decks";
 import { MissingFolder, MissingRecordings } from "./MissingFolder";
 import { Pieces } from "./Pieces";
 import { Recordings } from "./Recordings";
@@ -103,6 +104,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
                         <Facts project={data.project} reload={detail.refetch} />
                         <Pieces project={id} pieces={data.pieces} />
                         <Scripts scripts={data.scripts} />
+                        <Decks project={id} />
                         <Recordings sessions={data.sessions} />
                         <Space folders={data.folders} assets={data.assets} />
                     </>

@@ -3,14 +3,19 @@ import type { Project } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
 import { FormDialog } from "../../../kit/Dialog";
 import { Input } from "../../../kit/Field";
 import { Notice } from "../../../kit/Notice";
+import { allProjects, describeContents, isSameName } from "../projects";
 
 type Props = { project: Project; onClose: () => void; onTrashed: () => void };
 
 export function TrashProject({ project: { id, name }, onClose, onTrashed }: Props) {
     const [typed, setTyped] = useState("");
+    const { data: tree } = useMethod("library.tree", { include_archived: true }, { changes: [] });
+    const node = tree && allProjects(tree).find(({ project }) => project.id === id);
+    const contents = node && describeContents(node);
     const trash = useAction(async () => {
         const { note } = await rpc("library.project_delete", { id, confirm_name: typed });
         notify.ok("Proyecto en la papelera", note);
@@ -22,7 +27,7 @@ export function TrashProject({ project: { id, name }, onClose, onTrashed }: Prop
             danger
             title="Mover el proyecto a la papelera"
             confirmLabel="Mover a la papelera"
-            disabled={typed.trim() !== name}
+            disabled={!isSameName(typed, name)}
             busy={trash.busy}
             onSubmit={trash.run}
             onClose={onClose}
@@ -31,6 +36,7 @@ export function TrashProject({ project: { id, name }, onClose, onTrashed }: Prop
                 title="Tus grabaciones originales no se borran"
                 body="El proyecto deja de aparecer en la biblioteca, pero su carpeta y todos sus archivos siguen intactos en disco. Podrás restaurarlo desde «Mantenimiento › Papelera». Eliminar los originales es otra acción, aparte y con doble confirmación."
             />
+            {contents && <p>Con él van {contents}.</p>}
             <Input
                 label={`Escribe «${name}» para confirmar`}
                 spellCheck={false}

@@ -3,7 +3,6 @@ import type { LibraryTree, LineNode, ProjectNode } from "../../../api/contracts"
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
-import { count } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
 import type { IconName } from "../../../kit/icons";
 import { Loaded } from "../../../kit/Loaded";
@@ -11,13 +10,13 @@ import { oneStop } from "../../../kit/listStops";
 import { Segmented } from "../../../kit/Segmented";
 import { SidePanel } from "../../../kit/SplitPane";
 import { Switch } from "../../../kit/Toggle";
-import { allProjects } from "../projects";
+import { allProjects, describeContents } from "../projects";
 import { SeriesMenu } from "./SeriesMenu";
 
 type Props = { chosen: string | null; onChoose: (id: string) => void; onCreate: () => void };
 
 function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes: ProjectNode[] }) {
-    return nodes.map(({ project, pieces, scripts, sessions }) => (
+    return nodes.map(({ project, ...contents }) => (
         <li key={project.id} data-row>
             <button
                 type="button"
@@ -29,15 +28,9 @@ function Projects({ nodes, chosen, onChoose }: Omit<Props, "onCreate"> & { nodes
                 <Icon name="folder" />
                 <span>{project.name}</span>
                 {project.archived && <small>archivado</small>}
-                <small
-                    title={[
-                        count(pieces, "pieza", "piezas"),
-                        count(scripts, "guion", "guiones"),
-                        count(sessions, "sesión", "sesiones"),
-                    ].join(" · ")}
-                >
-                    {pieces}
-                    <span className="sr-only"> {pieces === 1 ? "pieza" : "piezas"}</span>
+                <small title={describeContents(contents)}>
+                    {contents.pieces}
+                    <span className="sr-only"> {contents.pieces === 1 ? "pieza" : "piezas"}</span>
                 </small>
             </button>
         </li>
@@ -138,7 +131,7 @@ export function Tree({ onCreate, ...choice }: Props) {
     const tree = useMethod(
         "library.tree",
         { include_archived: showsArchived },
-        { changes: ["project", "piece", "script", "session", "line", "series"] },
+        { changes: ["project", "piece", "script", "session", "deck", "line", "series"] },
     );
     return (
         <SidePanel

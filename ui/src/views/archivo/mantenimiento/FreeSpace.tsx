@@ -7,6 +7,7 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { count, formatSize } from "../../../kit/format";
 import { Loaded } from "../../../kit/Loaded";
+import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Table } from "../../../kit/Table";
 import { Checkbox } from "../../../kit/Toggle";
@@ -26,7 +27,7 @@ export function FreeSpace() {
     return (
         <Panel title="Liberar espacio">
             <Loaded from={preview} label="Calculando…">
-                {({ note, items, cache_files: files, cache_bytes: cache }) => {
+                {({ note, items, kept, cache_files: files, cache_bytes: cache }) => {
                     const bytes = items.reduce((sum, item) => sum + item.bytes, withCache ? cache : 0);
                     return (
                         <div className="vm-stack">
@@ -43,6 +44,16 @@ export function FreeSpace() {
                                         </tr>
                                     ))}
                                 </Table>
+                            )}
+                            {kept.length > 0 && (
+                                <Notice
+                                    title={count(
+                                        kept.length,
+                                        "grabación conserva su copia ligera",
+                                        "grabaciones conservan su copia ligera",
+                                    )}
+                                    body={`Ahora no se encuentran todos sus originales, y es lo que queda para verlas: ${new Intl.ListFormat("es").format(kept)}.`}
+                                />
                             )}
                             <Checkbox
                                 label={`Vaciar también la caché temporal (${count(files, "archivo", "archivos")}, ${formatSize(cache)})`}

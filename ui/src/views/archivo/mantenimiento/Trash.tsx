@@ -14,11 +14,18 @@ import { oneStop } from "../../../kit/listStops";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { pieceKinds } from "../../../labels/pieces";
+import { describeContents, isSameName } from "../projects";
 
 const PHRASE = "BORRAR ORIGINALES";
 
 function Purge({ project, onClose }: { project: TrashedProject; onClose: () => void }) {
-    const { id, name, recordings_elsewhere: elsewhere } = project;
+    const { id, name, recordings_elsewhere: elsewhere, used_elsewhere: used } = project;
+    const contents = describeContents({
+        ...project.contents,
+        scripts: project.contents.scripts - used.scripts,
+        decks: project.contents.decks - used.decks,
+    });
+    const staying = describeContents({ pieces: 0, sessions: 0, ...used });
     const [typedName, setTypedName] = useState("");
     const [phrase, setPhrase] = useState("");
     const purge = useAction(async () => {
@@ -39,7 +46,7 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             danger
             title="Eliminar definitivamente"
             confirmLabel="Eliminar proyecto y originales"
-            disabled={typedName.trim() !== name || phrase.trim() !== PHRASE}
+            disabled={!isSameName(typedName, name) || phrase.trim() !== PHRASE}
             busy={purge.busy}
             onSubmit={purge.run}
             onClose={onClose}
@@ -49,6 +56,23 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
                 title="Esta acción borra las grabaciones originales y no se puede deshacer"
                 body={`Se eliminará de disco la carpeta completa del proyecto «${name}»: originales, derivados y exportaciones. Si quieres conservarlos, haz antes una copia completa con medios.`}
             />
+            {contents && <p>Con él se van {contents}.</p>}
+            {staying && (
+                <p>Se conservan {staying} que usan piezas de otros proyectos: pasan a esos proyectos.</p>
+            )}
+            {used.films.length > 0 && (
+                <div>
+                    <p>
+                        Estas piezas de otros proyectos están hechas con sus grabaciones, y no se podrán
+                        volver a ver ni exportar:
+                    </p>
+                    <ul className="archive-broken">
+                        {used.films.map((title) => (
+                            <li key={title}>{title}</li>
+                        ))}
+                    </ul>
+                </div>
+            )}
             {elsewhere.length > 0 && (
                 <div>
                     <p>

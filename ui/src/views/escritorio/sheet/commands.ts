@@ -23,10 +23,21 @@ import {
     PASTE_TAG,
     REMOVE_TEXT_COMMAND,
 } from "lexical";
-import { readClipboard, writeClipboard } from "./clipboard";
+import { readClipboard, readText, writeClipboard } from "./clipboard";
 import { $breakLine, $copy, $cut, $deleteBorder, $range, $removeSelectedLines, $select } from "./editing";
 import { $isTitle } from "./nodes";
 import type { Passage } from "./passages";
+
+// What is selected somewhere, for a click with the middle button. The program's window shows it only with the input that
+// follows, and puts nothing but plain text in.
+function pasteSelected(paper: HTMLElement | null) {
+    if (!paper) return;
+    const { contentEditable } = paper;
+    paper.contentEditable = "plaintext-only";
+    setTimeout(() => {
+        paper.contentEditable = contentEditable;
+    });
+}
 
 function $delete(isBackward: boolean) {
     const selection = $getSelection();
@@ -75,12 +86,16 @@ export function registerCommands(editor: LexicalEditor, $paste: (passages: Passa
         return true;
     });
     on(PASTE_COMMAND, (event) => {
-        if (!(event instanceof ClipboardEvent) || !event.clipboardData) return false;
-        // Of a click with the middle button the engine shows what was selected only with the input that follows.
-        if (!event.clipboardData.types.length && !event.clipboardData.getData("text/plain")) return true;
+        const data =
+            event instanceof ClipboardEvent ? event.clipboardData : (event as InputEvent).dataTransfer;
+        if (!data) return false;
+        if (!data.types.length && !data.getData("text/plain")) {
+            pasteSelected(editor.getRootElement());
+            return true;
+        }
         event.preventDefault();
         $addUpdateTag(PASTE_TAG);
-        $paste(readClipboard(event.clipboardData));
+        $paste(event instanceof ClipboardEvent ? readClipboard(data) : readText(data.getData("text/plain")));
         return true;
     });
     on(DRAGSTART_COMMAND, (event) => {

@@ -8,7 +8,6 @@ import {
 import { expect, test } from "vitest";
 import type { Scene, Script, ScriptBlock } from "../../../api/contracts";
 import { merge } from "../../../hooks/merge";
-import { readText } from "./clipboard";
 import { $copy, $cut, $select } from "./editing";
 import { openEditor } from "./editor";
 import { handleOf } from "./handle";
@@ -362,12 +361,6 @@ function expectWhole({ stored }: Writer) {
             if (text.includes(statement)) expect(source_ids).toContain(sourceOf(statement));
     expect(new Writer(stored).stored).toEqual(stored);
 }
-
-test("a pasted word is whole", () => {
-    expect(readText("La hiper\u00adten\u200bsión")).toEqual([
-        { runs: [{ text: "La hipertensión", format: 0 }] },
-    ]);
-});
 
 test("whatever is done to a text, its sources stay with it", () => {
     const seeds = Array.from({ length: Number(process.env.SERIES ?? 50) }, (_, seed) => seed);

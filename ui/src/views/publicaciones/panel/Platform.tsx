@@ -16,6 +16,7 @@ import { Switch } from "../../../kit/Toggle";
 import { publicationKinds } from "../../../labels/publications";
 import { Counter } from "../editor/Counter";
 import { useDesk } from "../editor/desk";
+import { countCharacters } from "../text/measure";
 
 const format = (value: number) => value.toLocaleString("es-ES");
 
@@ -39,7 +40,7 @@ export function LiveMeasure() {
     const { rules } = draft.stored;
     const [first] = measured.blocks;
     const outgoing = measured.blocks.reduce(
-        (sum, { chars, heading }) => sum + chars + (heading?.length ?? 0),
+        (sum, { chars, heading }) => sum + chars + countCharacters(heading ?? ""),
         0,
     );
     return (
