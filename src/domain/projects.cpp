@@ -84,16 +84,20 @@ Project save(AppContext& context, Transaction& transaction, const Project& proje
     return store::get<Project>(transaction, project.id);
 }
 
+// Fails when the setting or its project can't be read.
+std::optional<Project> read_default_project(Queries& database)
+{
+    const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
+    return id ? store::find<Project>(database, *id) : std::nullopt;
+}
+
 std::optional<Project> known_default_project(Queries& database)
 {
     try {
-        const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
-        return id ? store::find<Project>(database, *id) : std::nullopt;
-    } catch (const AppError&) {
-        // Its row is damaged; quick recordings need a place all the same.
-        return std::nullopt;
-    } catch (const JsonError&) {
-        // Nor can the page open without it, whatever the setting says.
+        return read_default_project(database);
+    } catch (const std::exception&) {
+        // Quick recordings need a place all the same, and the page can't open without one. The diagnostics
+        // tell of it.
         return std::nullopt;
     }
 }
@@ -180,6 +184,11 @@ void mark_folders(AppContext& context)
             is_own_folder(project.id, project.root_dir))
             mark_folder(project.id, project.root_dir);
     }
+}
+
+void require_readable_default(AppContext& context)
+{
+    read_default_project(context);
 }
 
 std::filesystem::path folder_of(const Project& project)

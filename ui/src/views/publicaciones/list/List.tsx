@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { PublicationListItem, WorkflowStatus } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { StatusChip } from "../../../features/review/StatusChip";
+import { InTrash } from "../../../features/trash/InTrash";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -294,6 +295,7 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
     return (
         <>
             <FilterRow value={filters} lines={lineOptions ?? []} onChange={setFilters} />
+            <InTrash of="publications" search={filters.search} />
             <div className="pub-table">
                 <Loaded from={publications} label="Cargando publicaciones…">
                     {() =>
