@@ -188,7 +188,14 @@ void mark_folders(AppContext& context)
 
 void require_readable_default(AppContext& context)
 {
-    read_default_project(context);
+    try {
+        read_default_project(context);
+    } catch (const std::exception& damage) {
+        throw AppError(ErrorCode::INTEGRITY,
+                       "No se puede leer cuál es el proyecto de las grabaciones rápidas: irán a uno "
+                       "nuevo. El de antes sigue en Archivo.")
+            .with_detail(to_app_error(damage).detail.value_or(""));
+    }
 }
 
 std::filesystem::path folder_of(const Project& project)

@@ -48,7 +48,7 @@ ProbedFile probe_talk(const std::filesystem::path& file)
     } catch (const std::exception& failure) {
         const AppError error = to_app_error(failure);
         // Anything else says itself what it is: a program that is missing, or a film without its end.
-        if (error.code != ErrorCode::EXTERNAL_TOOL && error.recovery)
+        if (error.recovery)
             throw AppError(error);
         throw not_importable(error.detail.value_or(""));
     }

@@ -171,6 +171,7 @@ function FilterRow({ value, lines, onChange }: FiltersProps) {
             {select("kind", "Tipo", [{ value: "", label: "Todos los tipos" }, ...kindOptions])}
             {select("platform", "Plataforma", platformOptions)}
             {select("line", "Línea editorial", [{ value: "", label: "Todas las líneas" }, ...lines])}
+            <InTrash of="publications" search={value.search} />
         </div>
     );
 }
@@ -295,7 +296,6 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
     return (
         <>
             <FilterRow value={filters} lines={lineOptions ?? []} onChange={setFilters} />
-            <InTrash of="publications" search={filters.search} />
             <div className="pub-table">
                 <Loaded from={publications} label="Cargando publicaciones…">
                     {() =>
