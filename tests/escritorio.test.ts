@@ -149,6 +149,28 @@ test("what changes elsewhere joins what is being written, and a text that can't 
     await page.close();
 });
 
+test("two windows that write in one script lose no letter, and both hear of words that gave way", async () => {
+    const { id } = storeScript(backend.dataDir, "A la vez", [["Uno", "Dos"]]);
+    const pages = await Promise.all([1, 2].map(() => openPage(backend, `/escritorio?guion=${id}`)));
+    const write = async (window: number, block: string, text: string) => {
+        await pages[window].locator(".sheet p", { hasText: block }).click();
+        await pages[window].keyboard.press("End");
+        // As fast as people type, so that there are saves in between.
+        await pages[window].keyboard.type(text, { delay: 80 });
+    };
+    const texts = [" y muchas letras que se escriben sin parar", " y otras tantas en el párrafo de al lado"];
+    await Promise.all([write(0, "Uno", texts[0]), write(1, "Dos", texts[1])]);
+    const seen = (page: Page) =>
+        page.locator(".sheet p").evaluateAll((all) => all.map(({ textContent }) => textContent));
+    const whole = [`Uno${texts[0]}`, `Dos${texts[1]}`];
+    for (const page of pages) await expect.poll(() => seen(page)).toEqual(whole);
+    await expect.poll(async () => (await blocks(id)).map(({ text }) => text)).toEqual(whole);
+
+    await Promise.all([write(0, "Uno", ", dice una"), write(1, "Uno", ", dice la otra ventana")]);
+    for (const page of pages) await page.getByText(/^Otra ventana ha cambiado/).waitFor();
+    for (const page of pages) await page.close();
+});
+
 test("a copy that is ready after the user has left doesn't call them back", async () => {
     const { id } = await create("Original");
     page = await openPage(backend, `/escritorio?guion=${id}`);

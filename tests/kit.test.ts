@@ -61,6 +61,38 @@ test("a double click asks for one thing, however fast it is done", async () => {
     expect(await isRefused(1)).toBe(false);
 });
 
+test("no second Enter decides anything, however long it takes", async () => {
+    await open("Datos");
+    for (const pause of [100, 700]) {
+        await page.getByRole("button", { name: "Devolver", exact: true }).focus();
+        await press("Enter");
+        await page.getByText("Devuelta", { exact: true }).waitFor();
+        await page.waitForTimeout(pause);
+        await press("Enter");
+        expect(await page.getByText("Aprobada", { exact: true }).count()).toBe(0);
+        await page.getByRole("button", { name: "Volver a empezar" }).click();
+    }
+    await page.getByRole("button", { name: "Dar el visto bueno" }).press("Enter");
+    await page.getByText("Aprobada", { exact: true }).waitFor();
+});
+
+test("what went wrong is told where it was begun, and in no other dialog or view", async () => {
+    await open("Datos");
+    await page.getByRole("button", { name: "Abrir uno que no existe" }).click();
+    const notice = page.getByRole("region", { name: "Avisos", exact: true }).getByRole("alert");
+    await notice.waitFor();
+    await open("Valores");
+    await page.getByRole("button", { name: "Nuevo proyecto" }).click();
+    await page.getByRole("dialog", { name: "Nuevo proyecto" }).waitFor();
+    expect(await notice.count()).toBe(0);
+    await press("Escape");
+    await notice.waitFor();
+    await page.getByRole("link", { name: "Ideas" }).click();
+    await notice.waitFor({ state: "detached" });
+    await page.goBack();
+    await notice.waitFor();
+});
+
 test("a menu is worked with the keys alone", async () => {
     await open("Trabajo");
     await page.getByRole("textbox", { name: "Nombre" }).fill("Sal y tensión");

@@ -132,3 +132,48 @@ test("a recording is cut and corrected by its text", { timeout: 120_000 }, async
         .toContainEqual(expect.objectContaining({ text: "Un ensayo de 2015.", edited: true }));
     await page.close();
 });
+
+test("what is corrected and cut in the text of a recording reaches all its pieces", {
+    timeout: 120_000,
+}, async () => {
+    const session = await backend.call("media.dev_fixture_session", { seconds: 20 });
+    const range = { start_ns: 0, end_ns: 20e9 };
+    const make = (title: string) =>
+        backend.call("media.edl_create", {
+            session_id: session.id,
+            title,
+            aspect: "VERTICAL9X16",
+            range,
+            cuts: [],
+        });
+    const pieces = [await make("Una"), await make("Otra")];
+    const subtitles = () =>
+        Promise.all(
+            pieces.map(async ({ edl: { id } }) => {
+                const { tracks } = await backend.call("media.edl_get", { edl_id: id });
+                return tracks
+                    .flatMap(({ items }) => items)
+                    .flatMap(({ kind }) => (kind.type === "SUBTITLE" ? kind.text.split(/\s+/) : []))
+                    .slice(0, 9)
+                    .join(" ");
+            }),
+        );
+    const page = await openPage(backend, `/montaje?sesion=${session.id}&vista=transcripcion`);
+    const press = async (...keys: string[]) => {
+        for (const key of keys) await page.keyboard.press(key);
+    };
+    await page.getByRole("region", { name: "Transcripción" }).focus();
+    await press("Enter", "Control+A");
+    await page.keyboard.type("La tensión alta afecta a 1 de cada 3 adultos.");
+    await press("Enter");
+    await page.getByRole("button", { name: "Corregirlo también en las piezas" }).press("Enter");
+    const said = "La tensión alta afecta a 1 de cada 3";
+    await expect.poll(subtitles).toEqual([said, said]);
+
+    await page.getByRole("region", { name: "Transcripción" }).focus();
+    await press("ArrowRight", "Shift+ArrowRight", "Delete");
+    await page.getByRole("button", { name: "Quitarlo también de las piezas" }).press("Enter");
+    const left = "La afecta a 1 de cada 3 adultos. En";
+    await expect.poll(subtitles).toEqual([left, left]);
+    await page.close();
+});

@@ -116,7 +116,7 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
 
     await button("Copiar").click();
     await page.getByText("Borrador copiado al portapapeles").waitFor();
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain("Adultos: 5 g 2/4");
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain("Adultos: 5 g\n2/4");
     await press("Alt+x");
     await page.getByText("Borrador de trabajo: falta la firma de revisión").waitFor();
     await expectAccessible(page);

@@ -18,6 +18,7 @@ beforeAll(async () => {
     screen = await startScreen();
     const backend = await Backend.start({ dataDir: mkdtempSync(join(tmpdir(), "vellamor-test-")) });
     const script = storeScript(backend.dataDir, "Sal", [["Menos sal."]]);
+    storeScript(backend.dataDir, "Para leer", [["Menos sal. ".repeat(50)]]);
     const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
     await backend.call("library.idea_create", { title: "Lunares", summary: "", origin: "MANUAL" });
     const deck = await backend.call("slides.deck_create", { title: "Sal", format_id: "SLIDES_16X9" });
@@ -33,6 +34,13 @@ beforeAll(async () => {
         return element;
     });
     await backend.call("slides.deck_save", { deck: { ...deck, slides: [slide] } });
+    const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
+    const film = await backend.call("media.edl_create", {
+        session_id: session.id,
+        range: { start_ns: 0, end_ns: 2e9 },
+        aspect: "HORIZONTAL16X9",
+        title: "Sal",
+    });
     await backend.stop();
 
     const slides = viewAddress("laminas", { mazo: deck.id });
@@ -49,6 +57,7 @@ beforeAll(async () => {
         ["/ideas", "Nueva idea"],
         ["/novedades", "Añadir área"],
         ["/plato"],
+        [viewAddress("montaje", { pieza: film.piece.id }), "Subtítulo"],
         [viewAddress("revision", { vista: "fuentes" }), "Añadir", "Referencia manual"],
         [viewAddress("archivo", { pieza: piece.id })],
         ["/marca"],
@@ -124,7 +133,9 @@ const goOn = async () => {
     if (last) {
         last.dataset.typed = "";
         // A word of a list goes there from its field.
-        const isThere = () => `${textOf(last)} ${last.closest(".vm-tags")?.textContent}`.includes("78");
+        // Of a number, the blank says nothing.
+        const wanted = last.closest(".vm-parsed") ? /7 ?8/ : /7 8/;
+        const isThere = () => wanted.test(`${textOf(last)} ${last.closest(".vm-tags")?.textContent}`);
         // The keys are still on their way.
         const until = performance.now() + 2_000;
         while ((document.activeElement === last || !isThere()) && performance.now() < until)
@@ -147,6 +158,58 @@ const goOn = async () => {
     };
 };
 
+test("in a take, the space bar moves the text and pauses nothing", async () => {
+    await open(["/plato", "Para leer"]);
+    await desktop.run(() => {
+        for (const [label, part] of [
+            ["Cámara", "sintética"],
+            ["Micrófono", "sintético"],
+        ]) {
+            const lists = [...document.querySelectorAll("select")];
+            const list = lists.find(({ labels }) => labels[0]?.textContent === label);
+            const option = [...(list?.options ?? [])].find(({ text }) => text.includes(part));
+            if (option) option.selected = true;
+            list?.dispatchEvent(new Event("change", { bubbles: true }));
+        }
+    });
+    const placeOf = (name: string) =>
+        desktop.run((name) => {
+            const buttons = [...document.querySelectorAll("button")];
+            const button = buttons.find(({ textContent, ariaBusy }) => textContent === name && !ariaBusy);
+            const box = button?.getBoundingClientRect();
+            return box && !button?.disabled ? ([box.left + 20, box.top + 10] as const) : null;
+        }, name);
+    const click = async (name: string) => {
+        await expect.poll(() => placeOf(name), { timeout: 20_000 }).not.toBeNull();
+        await desktop.click(...((await placeOf(name)) ?? ([0, 0] as const)));
+    };
+    await click("Comprobar y preparar");
+    await expect.poll(() => placeOf("Grabar"), { timeout: 20_000 }).not.toBeNull();
+    await desktop.press("Return");
+    const isMoving = async () => (await placeOf("Detener texto")) !== null;
+    // What has taken the focus of "Grabar" gets it only after a while, and the text waits for picture and sound.
+    const runOn = async () => {
+        const time = () => desktop.run(() => document.querySelector("[role=timer]")?.textContent);
+        const before = await time();
+        await expect.poll(time, { timeout: 20_000 }).not.toBe(before);
+        await new Promise((resume) => setTimeout(resume, 1_000));
+        await expect.poll(isMoving).toBe(true);
+    };
+    await runOn();
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(false);
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(true);
+    await click("Pausar");
+    await click("Reanudar");
+    await runOn();
+    await desktop.press("space");
+    await expect.poll(isMoving).toBe(false);
+    expect(await placeOf("Pausar")).not.toBeNull();
+    await click("Detener");
+    await click("Nueva sesión");
+});
+
 test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
     const lost: string[] = [];
     for (const form of forms) {
@@ -157,7 +220,7 @@ test("what is typed in any field stands there, and Tab leads on from it", { time
             if (!place) break;
             const [x, y] = place;
             if (y !== undefined) await desktop.click(x, y);
-            await desktop.press("7 8 Tab");
+            await desktop.press("7 space 8 Tab");
         }
     }
     expect(lost).toEqual([]);

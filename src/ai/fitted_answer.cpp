@@ -15,6 +15,9 @@ namespace vellamor::ai
 namespace
 {
 
+// Nobody asks for so many; an answer without end is read no further.
+constexpr std::size_t MOST_ENTRIES = 500;
+
 // "Evidence limits" and "EVIDENCE_LIMITS", "007" and "7".
 std::string only_letters(std::string_view code)
 {
@@ -35,6 +38,8 @@ const Json* find_member(const boost::json::object& object, std::string_view name
 {
     if (const Json* member = object.if_contains(name))
         return member;
+    if (object.size() > MOST_ENTRIES)
+        return nullptr;
     const auto found =
         std::ranges::find_if(object, [&](const auto& member) { return is_same_code(member.key(), name); });
     return found == object.end() ? nullptr : &found->value();
@@ -134,15 +139,17 @@ private:
         boost::json::array fitted;
         std::size_t unusable = 0;
         for (const Json& entry : entries) {
+            if (fitted.size() + unusable == MOST_ENTRIES)
+                break;
             Json read = fit(entry, *items, fitted.size() + unusable);
             if (allows(*items, read))
                 fitted.push_back(std::move(read));
             else
                 ++unusable;
         }
-        // Then it is no list of such entries at all.
+        // Then it is no list of such entries at all, as the first one shows.
         if (fitted.empty() && unusable > 0)
-            return value;
+            return boost::json::array{entries.front()};
         left_out += unusable;
         return fitted;
     }
@@ -215,6 +222,7 @@ FittedAnswer fit_answer(Json answer, const Json& schema, const Json& side_fields
 
 void name_sources(Json& answer, const std::vector<std::string>& source_ids)
 {
+    constexpr std::size_t LONGEST_NAME = 20;
     const auto name = [&](Json& value) {
         if (value.is_string())
             value = boost::json::string(known_source(value.get_string(), source_ids));
@@ -227,8 +235,9 @@ void name_sources(Json& answer, const std::vector<std::string>& source_ids)
         return;
     boost::json::object named;
     for (auto& member : *object) {
-        const bool is_one = is_same_code(member.key(), "source_id");
-        const bool is_list = is_same_code(member.key(), "source_ids");
+        const bool may_be_one = member.key().size() < LONGEST_NAME;
+        const bool is_one = may_be_one && is_same_code(member.key(), "source_id");
+        const bool is_list = may_be_one && is_same_code(member.key(), "source_ids");
         Json& value = member.value();
         if (is_one || (is_list && value.is_string()))
             name(value);

@@ -297,6 +297,14 @@ TEST_F(AllThatLeaves, ADeckAsksForAPatientInItsPictures)
     EXPECT_TRUE(is_deck_refused(shown));
     shown.theme.show_logo = false;
     EXPECT_FALSE(is_deck_refused(shown));
+
+    // Where nobody can read one, the user hears of it.
+    run_ffmpeg(
+        {.arguments = {"-y", "-f", "lavfi", "-i", "color=red:s=320x180:d=1", "-frames:v", "1", picture}});
+    setenv("VELLAMOR_TESSERACT", "/bin/false", 1);
+    shown.theme.show_logo = true;
+    EXPECT_FALSE(is_deck_refused(shown));
+    EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id)).at("unread_pictures"), 1);
 }
 
 TEST_F(AllThatLeaves, ADossierAsksForWhatItAddsToThePiece)

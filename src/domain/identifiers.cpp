@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 
 namespace vellamor::identifiers
 {
@@ -39,6 +40,64 @@ void remove_one_prefix(std::string_view& text, const std::string_view (&prefixes
             return;
 }
 
+// "(" for "%28", as browsers write it in the address that a user copies. Any other "%" is one.
+std::string unescaped(std::string_view text)
+{
+    std::string plain;
+    for (std::size_t place = 0; place < text.size(); ++place) {
+        unsigned code = 0;
+        const char* const digits = text.data() + place + 1;
+        if (text[place] == '%' && text.size() - place > 2 &&
+            std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
+            plain += static_cast<char>(code);
+            place += 2;
+        } else {
+            plain += text[place];
+        }
+    }
+    return plain;
+}
+
+bool is_number_after(std::string_view text, std::string_view prefix)
+{
+    return text.starts_with(prefix) && are_digits(text.substr(prefix.size()));
+}
+
+// What publishers put behind the DOI in the address of an article.
+std::string_view without_view(std::string_view doi)
+{
+    constexpr std::string_view VIEWS[] = {"/full", "/fulltext", "/abstract", "/summary", "/pdf",     "/epdf",
+                                          "/html", "/meta",     ".pdf",      ".full",    ".abstract"};
+    for (const std::string_view view : VIEWS)
+        if (doi.ends_with(view))
+            return doi.substr(0, doi.size() - view.size());
+    return doi;
+}
+
+// What the address of an article's page says of it: those of PubMed and PMC, and publishers' with a DOI.
+std::optional<SourceIdentifier> in_address(std::string_view text)
+{
+    const std::string folded = text::lower(text::trim(text));
+    const auto address = url::parse(folded.starts_with("http") ? folded : "https://" + folded);
+    if (!address || (!folded.starts_with("http") && folded.find('/') == folded.npos))
+        return std::nullopt;
+    const std::string path = unescaped(address->path);
+    const bool is_archive =
+        address->host.ends_with("ncbi.nlm.nih.gov") || address->host.ends_with("europepmc.org");
+    if (is_archive)
+        for (const std::string_view part : text::split(path, '/')) {
+            if (is_number_after(part, "pmc"))
+                return SourceIdentifier{Kind::PMCID, text::upper(part)};
+            if (auto pmid = are_digits(part) ? normalize_pmid(part) : std::nullopt)
+                return SourceIdentifier{Kind::PMID, *std::move(pmid)};
+        }
+    const std::size_t start = path.find("/10.");
+    if (auto doi = start == path.npos ? std::nullopt
+                                      : normalize_doi(without_view(std::string_view(path).substr(start + 1))))
+        return SourceIdentifier{Kind::DOI, *std::move(doi)};
+    return std::nullopt;
+}
+
 // ISO 7064 MOD 11-2.
 char check_character(std::string_view digits)
 {
@@ -58,7 +117,8 @@ std::optional<std::string> normalize_doi(std::string_view text)
     const std::string folded = text::lower(text::trim(text));
     std::string_view doi = folded;
     remove_one_prefix(doi, PREFIXES);
-    doi = text::trim(doi);
+    const std::string plain = unescaped(text::trim(doi));
+    doi = plain;
     doi = doi.substr(0, doi.find_last_not_of(".,\"');]") + 1);
 
     const std::size_t slash = doi.find('/');
@@ -130,7 +190,7 @@ std::optional<SourceIdentifier> normalize_identifier(std::string_view text)
         return SourceIdentifier{Kind::OPENALEX, "W" + std::string(id)};
     if (auto pmid = normalize_pmid(text))
         return SourceIdentifier{Kind::PMID, *std::move(pmid)};
-    return std::nullopt;
+    return in_address(text);
 }
 
 std::string as_path(std::string_view doi)

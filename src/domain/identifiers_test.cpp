@@ -24,6 +24,17 @@ TEST(Identifiers, AreReadHoweverTheyAreTyped)
         {"12 34", ""},
         {"pmc98765", "PMC98765"},
         {"https://openalex.org/w123", "OpenAlex W123"},
+        // As they are copied from a browser.
+        {"https://doi.org/10.1016/S0140-6736%2820%2930183-5", "DOI 10.1016/s0140-6736(20)30183-5"},
+        {"https://pmc.ncbi.nlm.nih.gov/articles/PMC7092803/", "PMC7092803"},
+        {"https://www.ncbi.nlm.nih.gov/pmc/articles/PMC7092803/pdf/main.pdf", "PMC7092803"},
+        {"www.ncbi.nlm.nih.gov/pubmed/33909607", "PMID 33909607"},
+        {"https://pubmed.ncbi.nlm.nih.gov/33909607/?term=sal&page=2", "PMID 33909607"},
+        {"https://europepmc.org/article/MED/33909607#impact", "PMID 33909607"},
+        {"https://www.thelancet.com/journals/lancet/article/PIIS0140-6736(20)30183-5/fulltext", ""},
+        {"https://onlinelibrary.wiley.com/doi/full/10.1002/jcph.1693?af=R", "DOI 10.1002/jcph.1693"},
+        {"https://www.nejm.org/doi/pdf/10.1056/NEJMoa2034577", "DOI 10.1056/nejmoa2034577"},
+        {"https://ejemplo.org/2024/10/sal", ""},
         {"hola", ""},
         {"", ""},
     };

@@ -9,6 +9,7 @@ import { providePlaces } from "./kit/Advice";
 import { keepFieldSteps } from "./kit/fieldSteps";
 import { keepNamesFresh } from "./kit/freshNames";
 import { keepFocus } from "./kit/keepFocus";
+import { keepPathsOut } from "./kit/keepPathsOut";
 import { keepUnselected } from "./kit/keepUnselected";
 import { closeOneByOne } from "./kit/overlays";
 import { guardPresses } from "./kit/presses";
@@ -39,6 +40,7 @@ for (const weight of [400, 500, 600]) void document.fonts.load(`${weight} 1em "I
 providePlaces(settingsPlaces);
 guardPresses();
 keepUnselected();
+keepPathsOut();
 guardForms();
 closeOneByOne();
 keepFieldSteps();

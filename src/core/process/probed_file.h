@@ -17,8 +17,6 @@ struct ProbedStream {
 
     struct Tags {
         std::string title;
-        std::string language;
-        std::string handler_name;
     };
 
     std::string codec_type;
@@ -44,7 +42,7 @@ struct ProbedStream {
 };
 RECORD(ProbedStream::Disposition, DEFAULTED(attached_pic))
 RECORD(ProbedStream::SideData, DEFAULTED(rotation))
-RECORD(ProbedStream::Tags, DEFAULTED(title), DEFAULTED(language), DEFAULTED(handler_name))
+RECORD(ProbedStream::Tags, DEFAULTED(title))
 RECORD(ProbedStream, DEFAULTED(codec_type), DEFAULTED(codec_name), DEFAULTED(pix_fmt), width, height,
        DEFAULTED(avg_frame_rate), DEFAULTED(r_frame_rate), DEFAULTED(sample_rate), channels,
        DEFAULTED(duration), DEFAULTED(disposition), DEFAULTED(sample_aspect_ratio), DEFAULTED(color_transfer),

@@ -223,9 +223,13 @@ Leaving of_deck(Queries& database, const Deck& deck)
 
 LeavingText reference(const SourceRecord& source)
 {
-    std::vector<std::string> lines = {source.title};
+    std::vector<std::string> authors;
     for (const auto& [family, given, orcid] : source.authors)
-        lines.push_back(given ? fmt::format("{} {}", *given, family) : family);
+        authors.push_back(given ? fmt::format("{} {}", *given, family) : family);
+    std::vector<std::string> lines = {source.title};
+    // Nobody is a patient for having written something.
+    if (!authors.empty())
+        lines.push_back(fmt::format("Autores: {}", fmt::join(authors, ", ")));
     for (const auto& detail :
          {source.journal, source.volume, source.issue, source.pages, source.doi, source.pmid, source.pmcid,
           source.language, std::optional(source.canonical_url)})

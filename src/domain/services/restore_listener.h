@@ -11,8 +11,11 @@ class RestoreListener
 public:
     virtual ~RestoreListener() = default;
 
+    // Its paths are still those of the folder that was copied.
+    virtual void before_places_change(Transaction&) {}
+
     // The library is about to take the place of what is stored. What fails here leaves all as it is.
-    virtual void before_restore(Queries& library) = 0;
+    virtual void before_restore(Queries&) {}
 };
 
 }

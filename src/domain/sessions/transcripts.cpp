@@ -35,7 +35,7 @@ TimecodedTranscript without_cuts(TimecodedTranscript transcript, const std::vect
             removed, [&](const TimeRange& cut) { return ranges::contains(cut, ranges::midpoint(said)); });
     };
     std::erase_if(transcript.segments, [&](TranscriptSegment& segment) {
-        // One that was corrected has no times for its words.
+        // An older one that was corrected may have no times for its words.
         if (segment.words.empty())
             return is_removed({segment.start_ns, segment.end_ns});
         const auto is_word_removed = [&](const Word& word) {

@@ -74,18 +74,18 @@ TEST(Ass, APieceIsWrittenInTheAuthorsStyle)
         piece_script({.aspect = AspectPreset::VERTICAL9X16}, {1080, 1920}, default_visual_identity(), true);
     for (const std::string_view style :
          {"Sub,IBM Plex "
-          "Sans,53,&H00FFFFFF,&H000000FF,&H00000000,&H90000000,-1,0,0,0,100,100,0,0,1,5,0,2,65,65,307,1\n",
+          "Sans,53,&H00FFFFFF,&H000000FF,&H00000000,&H90000000,-1,0,0,0,100,100,0,0,1,5,0,2,65,65,307,-1\n",
           "Title,IBM Plex Sans,77.14285714285714,",
           "Cite,IBM Plex "
-          "Sans,36,&H00FFFFFF,&H000000FF,&H40000000,&H00000000,0,0,0,0,100,100,0,0,3,11,0,7,76,76,192,1\n"})
+          "Sans,36,&H00FFFFFF,&H000000FF,&H40000000,&H00000000,0,0,0,0,100,100,0,0,3,11,0,7,76,76,192,-1\n"})
         EXPECT_NE(script.find("Style: " + std::string(style)), std::string::npos) << script;
 
     EXPECT_EQ(events(list_with(EdlTrackKind::SUBTITLES, SubtitleItem{"Hola\n{mundo}"})),
               "Dialogue: 2,0:00:00.00,0:00:10.00,Sub,,0,0,0,,Hola\\N(mundo)\n");
-    // Twice as long as there is room for.
+    // Longer than there is room for.
     EXPECT_EQ(
         events(list_with(EdlTrackKind::SUBTITLES, SubtitleItem{std::string(64, 'a')})),
-        fmt::format("Dialogue: 2,0:00:00.00,0:00:10.00,Sub,,0,0,0,,{{\\fs26}}{}\n", std::string(64, 'a')));
+        fmt::format("Dialogue: 2,0:00:00.00,0:00:10.00,Sub,,0,0,0,,{{\\fs31}}{}\n", std::string(64, 'a')));
     EXPECT_EQ(events(list_with(EdlTrackKind::TITLES, TitleItem{"Uno", {}, "CHAPTER"})), "");
     EXPECT_EQ(events(list_with(EdlTrackKind::TITLES, TitleItem{"Ana", "Médica", "LOWER_THIRD"})),
               "Dialogue: 3,0:00:00.00,0:00:10.00,Lower,,0,0,0,,{\\b1}Ana{\\b0}\\NMédica\n");

@@ -154,7 +154,7 @@ TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)
 
     const PlatformAdaptation thread = adapt("x_thread");
     EXPECT_EQ(thread.items.size(), 4);
-    EXPECT_EQ(thread.items[1], "También protege el riñón.\n\n2/3");
+    EXPECT_EQ(thread.items[1], "También protege el riñón.\n2/3");
     EXPECT_EQ(thread.items[3],
               "Referencias:\n1. Estudio buena\n\n\nConflictos de intereses: Asesoro a Salinas del "
               "Sur.");
@@ -163,7 +163,7 @@ TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)
     const auto adapted = std::get<ScriptAdaptation>(
         propose({{"kind", "ADAPTATION"}, {"script_id", "g"}, {"platform", "x_thread"}},
                 R"({"text": "Con menos sal la tensión baja un 5 %."})"));
-    EXPECT_EQ(adapted.adaptation.items[0], "Con menos sal la tensión baja un 5 %.\n\n1/2");
+    EXPECT_EQ(adapted.adaptation.items[0], "Con menos sal la tensión baja un 5 %.\n1/2");
     EXPECT_EQ(adapted.adaptation.items.back(), thread.items.back());
     EXPECT_EQ(gateway->request.instruction->find("máximo"), std::string::npos);
 }

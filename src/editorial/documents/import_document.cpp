@@ -99,6 +99,16 @@ void shorten(ImportedText& document)
     }
 }
 
+std::string doubts_in(const std::vector<std::string>& sentences)
+{
+    constexpr std::size_t MOST = 30;
+    std::string warning =
+        "Aquí hay cifras o signos que quizá no se han leído bien. Compáralos con el original: ";
+    for (std::size_t index = 0; index < std::min(sentences.size(), MOST); ++index)
+        warning += fmt::format("{}«{}»", index == 0 ? "" : ", ", sentences[index]);
+    return warning + (sentences.size() > MOST ? fmt::format(" y {} más.", sentences.size() - MOST) : ".");
+}
+
 std::string title_from(std::string_view file_name)
 {
     const std::string name = clean_text(file_name.substr(0, file_name.rfind('.')));
@@ -168,6 +178,8 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
         result.warnings.push_back(warning);
         result.serious.push_back(warning);
     };
+    if (!document.doubtful.empty())
+        warn_seriously(doubts_in(document.doubtful));
     if (const auto phrases = detect_ai_instructions(text); !phrases.empty())
         warn_seriously(
             fmt::format("El documento contiene texto que parece dirigido a un asistente de IA ({}). Se "

@@ -3,13 +3,16 @@
 #include "core/error.h"
 #include "core/text.h"
 #include "domain/prose.h"
+#include "editorial/documents/symbol_font.h"
 
 #include <pugixml.hpp>
 #include <zip.h>
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <memory>
+#include <ranges>
 
 namespace vellamor::editorial
 {
@@ -19,17 +22,6 @@ namespace
 
 // The most that is ever unpacked.
 constexpr std::size_t LARGEST_TEXT = 40 << 20;
-
-constexpr char32_t UNKNOWN_SYMBOL = U'□';
-
-// What the Symbol font shows for the codes from 0x20 on, and for those from 0xA0 on. A blank stands for the
-// parts of large brackets, which mean nothing alone.
-constexpr std::u32string_view SYMBOLS =
-    U" !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_ αβχδεφγηιϕκλµνοπθρστυϖωξψζ{|}∼";
-constexpr std::u32string_view MORE_SYMBOLS =
-    U"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…  ↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊〈®©™∑";
-static_assert(SYMBOLS.size() == 0x7F - 0x20);
-static_assert(MORE_SYMBOLS.size() == 0xE6 - 0xA0);
 
 [[noreturn]] void refuse(std::string reason)
 {
@@ -46,48 +38,58 @@ struct Releaser {
     }
 };
 
-std::string document_xml(std::string_view bytes)
+class Package
 {
-    constexpr const char* ENTRY = "word/document.xml";
-    zip_error_t error;
-    zip_error_init(&error);
-    const auto reason = [&] {
-        std::string text = zip_error_strerror(&error);
-        zip_error_fini(&error);
-        return text;
-    };
-    zip_source_t* source = zip_source_buffer_create(bytes.data(), bytes.size(), 0, &error);
-    if (!source)
-        refuse(reason());
-    const std::unique_ptr<zip_t, Releaser<zip_discard>> archive(
-        zip_open_from_source(source, ZIP_RDONLY, &error));
-    if (!archive) {
-        zip_source_free(source);
-        refuse(reason());
+public:
+    explicit Package(std::string_view bytes)
+    {
+        zip_error_t error;
+        zip_error_init(&error);
+        const auto reason = [&] {
+            std::string text = zip_error_strerror(&error);
+            zip_error_fini(&error);
+            return text;
+        };
+        zip_source_t* source = zip_source_buffer_create(bytes.data(), bytes.size(), 0, &error);
+        if (!source)
+            refuse(reason());
+        archive.reset(zip_open_from_source(source, ZIP_RDONLY, &error));
+        if (!archive) {
+            zip_source_free(source);
+            refuse(reason());
+        }
     }
-    const auto refuse_entry = [&] { refuse(zip_strerror(archive.get())); };
 
-    zip_stat_t found;
-    if (zip_stat(archive.get(), ENTRY, 0, &found) != 0)
-        refuse_entry();
-    if (found.size > LARGEST_TEXT)
-        throw AppError::invalid_input("El documento es demasiado grande para importarlo.");
-    const std::unique_ptr<zip_file_t, Releaser<zip_fclose>> entry(zip_fopen(archive.get(), ENTRY, 0));
-    if (!entry)
-        refuse_entry();
-    std::string xml(found.size, '\0');
-    std::size_t size = 0;
-    while (size < xml.size()) {
-        const zip_int64_t read = zip_fread(entry.get(), xml.data() + size, xml.size() - size);
-        if (read < 0)
-            refuse(zip_file_strerror(entry.get()));
-        if (read == 0)
-            break;
-        size += static_cast<std::size_t>(read);
+    bool has(const char* name) const { return zip_name_locate(archive.get(), name, 0) >= 0; }
+
+    std::string read(const char* name) const
+    {
+        const auto refuse_entry = [&] { refuse(zip_strerror(archive.get())); };
+        zip_stat_t found;
+        if (zip_stat(archive.get(), name, 0, &found) != 0)
+            refuse_entry();
+        if (found.size > LARGEST_TEXT)
+            throw AppError::invalid_input("El documento es demasiado grande para importarlo.");
+        const std::unique_ptr<zip_file_t, Releaser<zip_fclose>> entry(zip_fopen(archive.get(), name, 0));
+        if (!entry)
+            refuse_entry();
+        std::string xml(found.size, '\0');
+        std::size_t size = 0;
+        while (size < xml.size()) {
+            const zip_int64_t read = zip_fread(entry.get(), xml.data() + size, xml.size() - size);
+            if (read < 0)
+                refuse(zip_file_strerror(entry.get()));
+            if (read == 0)
+                break;
+            size += static_cast<std::size_t>(read);
+        }
+        xml.resize(size);
+        return xml;
     }
-    xml.resize(size);
-    return xml;
-}
+
+private:
+    std::unique_ptr<zip_t, Releaser<zip_discard>> archive;
+};
 
 std::string_view without_prefix(std::string_view name)
 {
@@ -108,9 +110,79 @@ pugi::xml_node child(pugi::xml_node node, std::string_view name)
         [&](pugi::xml_node candidate) { return without_prefix(candidate.name()) == name; });
 }
 
+// What changes which characters a run shows. Nothing where its properties don't say.
+struct Look {
+    // For plain letters, and for all other characters.
+    std::optional<FontKind> letters;
+    std::optional<FontKind> others;
+    std::optional<bool> is_raised;
+    std::optional<bool> is_struck;
+
+    void put_on_top(const Look& other)
+    {
+        const auto take = [](auto& mine, const auto& theirs) { mine = theirs ? theirs : mine; };
+        take(letters, other.letters);
+        take(others, other.others);
+        take(is_raised, other.is_raised);
+        take(is_struck, other.is_struck);
+    }
+};
+
+Look look_of(pugi::xml_node properties)
+{
+    Look look;
+    const auto font = [&](std::string_view use) {
+        const std::string_view name = attribute(child(properties, "rFonts"), use);
+        return name.empty() ? std::nullopt : std::optional(kind_of_font(name));
+    };
+    look.letters = font("ascii");
+    look.others = font("hAnsi");
+    if (const auto align = attribute(child(properties, "vertAlign"), "val"); !align.empty())
+        look.is_raised = align == "superscript";
+    // Some lift the figures by hand.
+    else if (const auto lift = attribute(child(properties, "position"), "val"); !lift.empty())
+        look.is_raised = !lift.starts_with('-') && lift != "0";
+    for (const std::string_view name : {"strike", "dstrike"})
+        if (const pugi::xml_node line = child(properties, name)) {
+            const std::string_view value = attribute(line, "val");
+            look.is_struck = value != "0" && value != "false" && value != "off";
+        }
+    return look;
+}
+
+// How the styles of a document look, by their ids.
+class Styles
+{
+public:
+    explicit Styles(pugi::xml_node styles)
+    {
+        for (const pugi::xml_node node : styles.children())
+            if (without_prefix(node.name()) == "style")
+                known.emplace(attribute(node, "styleId"), node);
+    }
+
+    Look look(std::string_view id) const
+    {
+        constexpr int DEEPEST = 12;
+        std::vector<pugi::xml_node> chain;
+        for (auto style = known.find(id); style != known.end() && chain.size() < DEEPEST;
+             style = known.find(attribute(child(style->second, "basedOn"), "val")))
+            chain.push_back(style->second);
+        Look look;
+        for (const pugi::xml_node style : std::views::reverse(chain))
+            look.put_on_top(look_of(child(style, "rPr")));
+        return look;
+    }
+
+private:
+    std::map<std::string_view, pugi::xml_node> known;
+};
+
 class DocumentReader
 {
 public:
+    explicit DocumentReader(const Styles& styles) : styles(styles) {}
+
     ImportedText read(pugi::xml_node document)
     {
         for (pugi::xml_node node = document; node;) {
@@ -125,10 +197,7 @@ public:
             leave(node);
             node = node.next_sibling();
         }
-        if (has_unknown_symbols)
-            result.warnings.emplace_back(
-                "El documento usa símbolos que no se han podido leer: aparecen como □. "
-                "Compáralos con el original.");
+        settle_doubts(result);
         return std::move(result);
     }
 
@@ -142,30 +211,39 @@ private:
             return false;
         if (name == "p") {
             open.emplace_back();
+            paragraph_look = {};
         } else if (name == "r") {
-            const pugi::xml_node properties = child(node, "rPr");
-            is_raised = attribute(child(properties, "vertAlign"), "val") == "superscript";
-            is_symbol_font = attribute(child(properties, "rFonts"), "ascii") == "Symbol";
+            begin_run(child(node, "rPr"));
         } else if (open.empty()) {
             return true;
         } else if (name == "t") {
             for (const pugi::xml_node part : node.children())
-                add(text::to_characters(part.value()), is_symbol_font);
+                add(text::to_characters(part.value()));
         } else if (name == "br" || name == "cr" || name == "tab") {
             open.back().text += ' ';
         } else if (name == "noBreakHyphen") {
-            add(U"-", false);
+            open.back().text += '-';
         } else if (name == "sym") {
-            add_symbol(attribute(node, "char"), attribute(node, "font") == "Symbol");
+            add_symbol(attribute(node, "char"), kind_of_font(attribute(node, "font")));
         } else if (name == "pStyle") {
             open.back().level = heading_level(attribute(node, "val"));
+            paragraph_look = styles.look(attribute(node, "val"));
+        } else if (name == "object" ||
+                   (name == "instrText" && text::trim(node.text().get()).starts_with("EQ "))) {
+            // A formula that only its own program can read.
+            add_unknown();
+        } else if (without_prefix(node.parent().name()) != "r") {
+            enter_formula(node, name);
         }
         return true;
     }
 
     void leave(pugi::xml_node node)
     {
-        if (without_prefix(node.name()) != "p" || open.empty())
+        const std::string_view name = without_prefix(node.name());
+        if (!open.empty())
+            leave_formula(node, name);
+        if (name != "p" || open.empty())
             return;
         ImportParagraph paragraph = std::move(open.back());
         open.pop_back();
@@ -174,57 +252,144 @@ private:
             result.paragraphs.push_back(std::move(paragraph));
     }
 
-    void add_symbol(std::string_view code, bool is_symbol_font)
+    void begin_run(pugi::xml_node properties)
+    {
+        look = paragraph_look;
+        look.put_on_top(styles.look(attribute(child(properties, "rStyle"), "val")));
+        look.put_on_top(look_of(properties));
+        if (look.is_struck.value_or(false) && !open.empty())
+            doubt();
+    }
+
+    // Formulas have their figures in places of their own, which a line of text doesn't have.
+    void enter_formula(pugi::xml_node node, std::string_view name)
+    {
+        if (name == "sup") {
+            ++raised;
+        } else if (name == "num" || name == "den") {
+            if (name == "den")
+                open.back().text += '/';
+            parts.push_back(open.back().text.size());
+        } else if (name == "d" && child(node, "e")) {
+            open.back().text += bracket(node, "begChr", "(");
+        } else if (name == "rad" || name == "nary" || name == "m" || name == "eqArr" || name == "limLow" ||
+                   name == "limUpp" || name == "bar" || name == "acc" || name == "sPre") {
+            add_unknown();
+        }
+    }
+
+    void leave_formula(pugi::xml_node node, std::string_view name)
+    {
+        if (name == "sup" && raised > 0) {
+            --raised;
+        } else if ((name == "num" || name == "den") && !parts.empty()) {
+            std::string& text = open.back().text;
+            const std::size_t start = std::min(parts.back(), text.size());
+            parts.pop_back();
+            if (std::string_view(text).substr(start).find_first_of(" +-/*") != std::string_view::npos)
+                text.insert(start, "(").append(")");
+        } else if (name == "d" && child(node, "e")) {
+            open.back().text += bracket(node, "endChr", ")");
+        }
+    }
+
+    static std::string bracket(pugi::xml_node node, std::string_view which, std::string_view usual)
+    {
+        const pugi::xml_node told = child(child(node, "dPr"), which);
+        return std::string(told ? attribute(told, "val") : usual);
+    }
+
+    void doubt() { open.back().text += text::from_characters({&DOUBT, 1}); }
+
+    void add_unknown()
+    {
+        doubt();
+        open.back().text += text::from_characters({&UNKNOWN_SYMBOL, 1});
+    }
+
+    void add_symbol(std::string_view code, FontKind font)
     {
         unsigned value = 0;
         const auto [end, error] = std::from_chars(code.data(), code.data() + code.size(), value, 16);
-        const bool is_number = error == std::errc() && end == code.data() + code.size();
-        add(std::u32string(1, is_number ? static_cast<char32_t>(value) : UNKNOWN_SYMBOL), is_symbol_font);
+        if (error != std::errc() || end != code.data() + code.size())
+            return add_unknown();
+        const Look before = look;
+        look.letters = look.others = font;
+        add(std::u32string(1, static_cast<char32_t>(value)));
+        look = before;
     }
 
-    // Fonts of symbols put them where Unicode leaves room for whatever one likes.
-    void add(std::u32string characters, bool is_symbol_font)
+    // A letter that a font of symbols shows is none.
+    void add(const std::u32string& characters)
     {
-        constexpr char32_t FIRST = 0xF000;
-        constexpr char32_t LAST = 0xF0FF;
-        for (char32_t& character : characters) {
-            if (character >= FIRST && character <= LAST) {
-                character = is_symbol_font ? symbol(character - FIRST) : UNKNOWN_SYMBOL;
-                has_unknown_symbols = has_unknown_symbols || character == UNKNOWN_SYMBOL;
-            }
-            if (is_raised)
-                character = text::raised(character);
+        for (const char32_t character : characters) {
+            const bool is_private = is_private_symbol(character);
+            const char32_t code = is_private ? character - 0xF000 : character;
+            FontKind font = (code < 0x80 ? look.letters : look.others).value_or(FontKind::LETTERS);
+            // There they mean the same whichever of the two was set.
+            if (is_private && font == FontKind::LETTERS)
+                font = look.letters == FontKind::SYMBOLS || look.others == FontKind::SYMBOLS
+                           ? FontKind::SYMBOLS
+                           : FontKind::PICTURES;
+            if (code > 0xFF || font == FontKind::LETTERS || text::is_white_space(code))
+                add_shown(character);
+            else if (font == FontKind::PICTURES || shown_symbol(code) == UNKNOWN_SYMBOL)
+                add_unknown();
+            else if (!is_private && std::u32string_view(U"µ×÷").find(code) != std::u32string_view::npos)
+                // Whoever typed these meant them, whatever the font makes of them.
+                add_shown(character, true);
+            else
+                add_shown(shown_symbol(code));
         }
-        open.back().text += text::from_characters(characters);
     }
 
-    static char32_t symbol(char32_t code)
+    void add_shown(char32_t character, bool is_doubtful = false)
     {
-        const char32_t found = code >= 0x20 && code < 0x20 + SYMBOLS.size()        ? SYMBOLS[code - 0x20]
-                               : code >= 0xA0 && code < 0xA0 + MORE_SYMBOLS.size() ? MORE_SYMBOLS[code - 0xA0]
-                                                                                   : U' ';
-        return found == U' ' && code != 0x20 ? UNKNOWN_SYMBOL : found;
+        if (raised > 0 || look.is_raised.value_or(false)) {
+            const char32_t small = text::raised(character);
+            // "10" and a small "4,5" would read as one number.
+            is_doubtful = is_doubtful || (small == character && std::u32string_view(U".,/*×x").find(
+                                                                    character) != std::u32string_view::npos);
+            character = small;
+        }
+        if (is_doubtful)
+            doubt();
+        open.back().text += text::from_characters({&character, 1});
     }
 
+    const Styles& styles;
     // A text box stands inside the paragraph that it belongs to.
     std::vector<ImportParagraph> open;
     ImportedText result;
-    bool is_raised = false;
-    bool is_symbol_font = false;
-    bool has_unknown_symbols = false;
+    Look paragraph_look;
+    Look look;
+    // How many exponents of a formula one is in.
+    int raised = 0;
+    // Where the parts of its fractions begin.
+    std::vector<std::size_t> parts;
 };
 
-}
-
-ImportedText docx_text(std::string_view bytes)
+pugi::xml_document parsed(std::string& xml)
 {
-    std::string xml = document_xml(bytes);
     pugi::xml_document document;
     const pugi::xml_parse_result read = document.load_buffer_inplace(
         xml.data(), xml.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!read)
         refuse(read.description());
-    return DocumentReader().read(document.document_element());
+    return document;
+}
+
+}
+
+ImportedText docx_text(std::string_view bytes)
+{
+    constexpr const char* STYLES = "word/styles.xml";
+    const Package package(bytes);
+    std::string xml = package.read("word/document.xml");
+    const pugi::xml_document document = parsed(xml);
+    std::string styles_xml = package.has(STYLES) ? package.read(STYLES) : "<styles/>";
+    const pugi::xml_document styles = parsed(styles_xml);
+    return DocumentReader(Styles(styles.document_element())).read(document.document_element());
 }
 
 std::uint8_t heading_level(std::string_view style)

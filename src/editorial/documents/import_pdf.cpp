@@ -2,11 +2,14 @@
 
 #include "core/context.h"
 #include "core/files.h"
-#include "core/finally.h"
 #include "core/id.h"
 #include "core/pattern.h"
 #include "core/process/tools.h"
 #include "core/text.h"
+#include "editorial/documents/pdf_signs.h"
+#include "editorial/documents/symbol_font.h"
+
+#include <spdlog/spdlog.h>
 
 namespace vellamor::editorial
 {
@@ -21,25 +24,46 @@ std::filesystem::path work_folder(const AppContext& context)
     return context.paths.cache_dir / "importar";
 }
 
+// A copy for the programs that read it.
+class WorkFile
+{
+public:
+    WorkFile(const AppContext& context, std::string_view bytes)
+        : path(work_folder(context) / (new_id() + ".pdf"))
+    {
+        write_file_atomic(path, bytes);
+    }
+
+    ~WorkFile()
+    {
+        std::error_code ignored;
+        std::filesystem::remove(path, ignored);
+    }
+
+    WorkFile(const WorkFile&) = delete;
+    WorkFile& operator=(const WorkFile&) = delete;
+
+    const std::filesystem::path path;
+};
+
 // What the program prints, up to more than anybody can import.
-std::string run_reader(AppContext& context, const std::filesystem::path& program, std::string_view bytes)
+std::pair<ToolOutput, std::string> run_reader(const std::filesystem::path& program,
+                                              std::vector<std::string> arguments)
 {
     constexpr std::size_t ENOUGH = 16 << 20;
     constexpr std::chrono::minutes PATIENCE{1};
-
-    const std::filesystem::path file = work_folder(context) / (new_id() + ".pdf");
-    const Finally tidy_up([&] {
-        std::error_code ignored;
-        std::filesystem::remove(file, ignored);
-    });
-    write_file_atomic(file, bytes);
     std::string text;
-    const ToolOutput run =
-        run_tool({.program = program, .arguments = {"-enc", "UTF-8", "-nopgbrk", "-q", file.string(), "-"}},
-                 {.time_limit = PATIENCE, .on_line = [&](std::string_view line) {
-                      if (text.size() < ENOUGH)
-                          text.append(line).append("\n");
-                  }});
+    ToolOutput run = run_tool({.program = program, .arguments = std::move(arguments)},
+                              {.time_limit = PATIENCE, .on_line = [&](std::string_view line) {
+                                   if (text.size() < ENOUGH)
+                                       text.append(line).append("\n");
+                               }});
+    return {std::move(run), std::move(text)};
+}
+
+std::string read_text(const std::filesystem::path& program, const WorkFile& file)
+{
+    auto [run, text] = run_reader(program, {"-enc", "UTF-8", "-nopgbrk", "-q", file.path.string(), "-"});
     if (!run.succeeded()) {
         const AppError failure = tool_error(TOOL, run);
         if (failure.code == ErrorCode::DISK_FULL)
@@ -49,7 +73,21 @@ std::string run_reader(AppContext& context, const std::filesystem::path& program
             .with_recovery("Guárdalo de nuevo, sin contraseña, desde el programa con el que lo abres, o pega "
                            "su texto.");
     }
-    return text;
+    return std::move(text);
+}
+
+// The same package has both programs. Without this one, the text is as good as its letters.
+std::vector<PdfSign> read_signs(const WorkFile& file)
+{
+    try {
+        const auto program = find_tool("pdftohtml");
+        return program ? signs_in_layout(
+                             run_reader(*program, {"-xml", "-i", "-q", "-stdout", file.path.string()}).second)
+                       : std::vector<PdfSign>();
+    } catch (const std::exception& failure) {
+        spdlog::warn("no se han podido mirar los signos de un PDF: {}", failure.what());
+        return {};
+    }
 }
 
 // Words that were parted at the end of a line.
@@ -68,6 +106,34 @@ std::string with_whole_words(std::string_view text)
 
 }
 
+static std::string with_doubts(std::string_view text)
+{
+    // "10⁹/L" comes as "109/L", as "10 9 /L" or without its exponent, which stands in another line then.
+    static const Pattern exponent(R"(
+        (?<![\d.,]) 10 \s? [-−–]? (?:[2-9]|1[0-2]) (?= \s? / )
+        | (?<=\d|\s) [x×·∙*] \s? 10 \s? [-−–]? \s? (?:[1-9]|1[0-5]) (?! [\d.,]\d | \d )
+        | (?<=\d|\s) [x×·∙*] \s? 10 (?= \s? /)
+        | (?<![\d.,]) 10 (?:[3-9]|1[0-2]) (?= \s (?:UFC|CFU|UFP|PFU|copias|células|cells|leucocitos|plaquetas|partículas|bacterias)\b )
+    )");
+    std::string result;
+    std::size_t position = 0;
+    const std::string mark = text::from_characters({&DOUBT, 1});
+    for (const Match& match : exponent.find_all(text)) {
+        result.append(text.substr(position, match[0].start - position)).append(mark);
+        position = match[0].start;
+    }
+    result += text.substr(position);
+    // Without the names of its signs, a font of symbols gives their places only.
+    std::u32string shown;
+    for (const char32_t character : text::to_characters(result)) {
+        const bool is_symbol = is_private_symbol(character);
+        if (is_symbol || character == 0xFFFD || character == UNKNOWN_SYMBOL)
+            shown += DOUBT;
+        shown += is_symbol ? shown_symbol(character - 0xF000) : character;
+    }
+    return text::from_characters(shown);
+}
+
 ImportedText pdf_text(AppContext& context, std::string_view bytes)
 {
     if (!bytes.starts_with("%PDF-"))
@@ -77,17 +143,19 @@ ImportedText pdf_text(AppContext& context, std::string_view bytes)
         throw AppError(ErrorCode::UNSUPPORTED, "Falta el programa que lee los PDF.")
             .with_recovery("Instala Poppler, o pega el texto del documento.");
 
-    const std::string text = with_whole_words(run_reader(context, *program, bytes));
+    const WorkFile file(context, bytes);
+    const std::string text = with_whole_words(with_signs(read_text(*program, file), read_signs(file)));
     ImportedText result{
         .warnings = {"PDF: solo se extrae el texto incrustado. Las páginas escaneadas y las tablas "
                      "pueden perderse o desordenarse; revisa el resultado."}};
     for (std::size_t start = 0; start < text.size();) {
         const std::size_t end = std::min(text.find("\n\n", start), text.size());
         const auto lines = text::split(std::string_view(text).substr(start, end - start), '\n');
-        if (std::string paragraph = clean_text(text::join(lines, " ")); !paragraph.empty())
+        if (std::string paragraph = with_doubts(clean_text(text::join(lines, " "))); !paragraph.empty())
             result.paragraphs.push_back({std::move(paragraph)});
         start = end + 2;
     }
+    settle_doubts(result);
     return result;
 }
 

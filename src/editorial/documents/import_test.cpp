@@ -5,6 +5,7 @@
 #include "domain/records/scripts.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_text.h"
+#include "editorial/documents/pdf_signs.h"
 #include "editorial/documents/script_export.h"
 
 #include <fmt/format.h>
@@ -31,6 +32,10 @@ std::string docx(std::string_view body)
     const std::string xml = fmt::format("<w:document><w:body>{}</w:body></w:document>", body);
     zip_t* archive = zip_open(file.c_str(), ZIP_CREATE, nullptr);
     zip_file_add(archive, "word/document.xml", zip_source_buffer(archive, xml.data(), xml.size(), 0), 0);
+    constexpr std::string_view STYLES =
+        "<w:styles><w:style w:styleId='Sup'><w:rPr><w:vertAlign w:val='superscript'/></w:rPr></w:style>"
+        "<w:style w:styleId='Alto'><w:basedOn w:val='Sup'/></w:style></w:styles>";
+    zip_file_add(archive, "word/styles.xml", zip_source_buffer(archive, STYLES.data(), STYLES.size(), 0), 0);
     zip_close(archive);
     return read_file(file);
 }
@@ -114,7 +119,7 @@ TEST(Import, WordDocumentsKeepTheirFigures)
     };
     for (const auto& [body, expected] : cases)
         EXPECT_EQ(told(docx_text(docx(body)).paragraphs), expected) << body;
-    EXPECT_EQ(docx_text(docx("<w:p><w:sym w:char='F0FC'/></w:p>")).warnings.size(), 1);
+    EXPECT_EQ(docx_text(docx("<w:p><w:sym w:char='F0FC'/></w:p>")).doubtful.size(), 1);
     EXPECT_THROW(docx_text("no es un zip"), AppError);
     EXPECT_THROW(docx_text(docx("<w:p>")), AppError);
 
@@ -123,6 +128,60 @@ TEST(Import, WordDocumentsKeepTheirFigures)
                                                        {"Heading 300", 0}, {"Title", 1}};
     for (const auto& [style, level] : styles)
         EXPECT_EQ(heading_level(style), level) << style;
+}
+
+// As Word and others write them. What isn't sure is told with its sentence.
+TEST(Import, DosesOfWordDocumentsAreRightOrNamed)
+{
+    const auto run = [](std::string_view text, std::string_view properties = "") {
+        return fmt::format("<w:r><w:rPr>{}</w:rPr><w:t xml:space='preserve'>{}</w:t></w:r>", properties,
+                           text);
+    };
+    constexpr std::string_view SYMBOL = "<w:rFonts w:ascii='Symbol' w:hAnsi='Symbol'/>";
+    const auto formula = [](std::string_view inside) {
+        return fmt::format("<w:r><w:t xml:space='preserve'>Son </w:t></w:r><m:oMath>{}</m:oMath>", inside);
+    };
+    const auto raised = [](std::string_view base, std::string_view exponent) {
+        return fmt::format(
+            "<m:sSup><m:e><m:r><m:t>{}</m:t></m:r></m:e><m:sup><m:r><m:t>{}</m:t></m:r></m:sup></m:sSup>",
+            base, exponent);
+    };
+    const std::tuple<std::string, std::string, bool> cases[] = {
+        {run("125 ") + "<w:r><w:sym w:font='Symbol' w:char='006D'/></w:r>" + run("g"), "125 µg", false},
+        {run("125 ") + run("m", SYMBOL) + run("g"), "125 µg", false},
+        {run("125 ") + run("\uF06D", SYMBOL) + run("g"), "125 µg", false},
+        {run("125 ") + run("µ", SYMBOL) + run("g"), "125 µg", true},
+        {run("Edad ") + run("\u00B3", SYMBOL) + run(" 65"), "Edad ≥ 65", false},
+        {run("10") + run("9", "<w:position w:val='6'/>") + run("/L"), "10⁹/L", false},
+        {run("10") + run("9", "<w:rStyle w:val='Alto'/>") + run("/L"), "10⁹/L", false},
+        {run("10") + run("4,5", "<w:vertAlign w:val='superscript'/>"), "10⁴,⁵", true},
+        {formula(raised("10", "−9") + "<m:r><m:t>/L</m:t></m:r>"), "Son 10⁻⁹/L", false},
+        {formula("<m:f><m:num><m:r><m:t>1</m:t></m:r></m:num><m:den><m:r><m:t>a+2</m:t></m:r></m:den></m:f>"),
+         "Son 1/(a+2)", false},
+        {formula("<m:d><m:e><m:r><m:t>5</m:t></m:r></m:e></m:d>"), "Son (5)", false},
+        {formula("<m:rad><m:e><m:r><m:t>2</m:t></m:r></m:e></m:rad>"), "Son □2", true},
+        {run("Toma 10") + "<w:r><w:object/></w:r>" + run("/L. Y ya."), "Toma 10□/L. Y ya.", true},
+        {run("5 mg", "<w:strike/>") + run(" 10 mg"), "5 mg 10 mg", true},
+        {run("5 mg", "<w:strike w:val='0'/>"), "5 mg", false},
+    };
+    for (const auto& [body, expected, is_named] : cases) {
+        const ImportedText read = docx_text(docx(fmt::format("<w:p>{}</w:p>", body)));
+        EXPECT_EQ(told(read.paragraphs), expected + "|") << body;
+        EXPECT_EQ(read.doubtful.size(), is_named) << body;
+    }
+}
+
+TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
+{
+    const auto signs = signs_in_layout(R"(<pdf2xml><page><fontspec id="0" family="A+Arial"/>
+        <fontspec id="1" family="B+Symbol"/>
+        <text top="10" left="0" height="20" font="0">Toma 125 </text><text top="10" left="80" height="20" font="1">m</text>
+        <text top="10" left="90" height="20" font="0">g. Plaquetas: 10</text>
+        <text top="9" left="150" height="11" font="0">-9</text><text top="10" left="160" height="20" font="0">/L en 12 casos</text>
+        <text top="9" left="200" height="11" font="0">3</text>
+        </page></pdf2xml>)");
+    EXPECT_EQ(with_signs("No tomes 12 mg.\nToma 125 mg. Plaquetas:\n10-9/L en 12 casos3", signs),
+              "No tomes 12 mg.\nToma 125 µg. Plaquetas:\n10⁻⁹/L en 12 casos3");
 }
 
 class ImportDocument : public ContextFixture
@@ -213,6 +272,10 @@ TEST_F(ImportDocument, PdfIsReadByAnotherProgramAndLeavesNoCopy)
     const Json result = import("PDF", "%PDF-1.4");
     const auto script = from_value<Script>(result.at("script"));
     EXPECT_EQ(plain_text(script), "investigación de COVID- 19\n\notro");
+    // An exponent that has lost its place.
+    play(R"(printf 'Plaquetas: 150 x 109/L.\n\nToma 2 x 100 mg en 10 días.\n\nSon 4,5 x 10 12 células.')");
+    const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(0).as_string());
+    EXPECT_TRUE(warning.ends_with("«Plaquetas: 150 x 109/L.», «Son 4,5 x 10 12 células.».")) << warning;
     play("exit 3");
     EXPECT_EQ(failure_of([&] { import("PDF", "%PDF-1.4"); }).code, ErrorCode::EXTERNAL_TOOL);
     EXPECT_TRUE(std::filesystem::is_empty(context.paths.cache_dir / "importar"));

@@ -227,6 +227,35 @@ private:
 
 }
 
+void settle_doubts(ImportedText& document)
+{
+    constexpr std::size_t LONGEST = 160;
+    const std::string mark = text::from_characters({&DOUBT, 1});
+    for (ImportParagraph& paragraph : document.paragraphs) {
+        std::vector<std::size_t> places;
+        std::string plain;
+        std::size_t position = 0;
+        for (std::size_t found; (found = paragraph.text.find(mark, position)) != std::string::npos;
+             position = found + mark.size()) {
+            plain.append(paragraph.text, position, found - position);
+            places.push_back(plain.size());
+        }
+        if (places.empty())
+            continue;
+        paragraph.text = plain.append(paragraph.text, position);
+        auto place = places.begin();
+        for (const prose::Sentence& sentence : prose::sentences(paragraph.text)) {
+            if (place == places.end() || *place >= sentence.place.end)
+                continue;
+            document.doubtful.emplace_back(text::first_characters(sentence.text, LONGEST));
+            place = std::ranges::find_if(place, places.end(),
+                                         [&](std::size_t other) { return other >= sentence.place.end; });
+        }
+        if (place != places.end())
+            document.doubtful.emplace_back(text::first_characters(paragraph.text, LONGEST));
+    }
+}
+
 std::string clean_text(std::string_view text)
 {
     std::u32string clean;

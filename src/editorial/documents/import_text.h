@@ -20,7 +20,14 @@ struct ImportParagraph {
 struct ImportedText {
     std::vector<ImportParagraph> paragraphs;
     std::vector<std::string> warnings;
+    // Sentences with a figure or a sign that may have been read wrongly.
+    std::vector<std::string> doubtful;
 };
+
+// A reader puts it before what it isn't sure of.
+inline constexpr char32_t DOUBT = 0xFDD0;
+// Takes those marks away, and notes the sentences that they stood in.
+void settle_doubts(ImportedText& document);
 
 // Without what can't be seen, and with single blanks.
 std::string clean_text(std::string_view text);

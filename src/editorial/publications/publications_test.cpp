@@ -440,14 +440,13 @@ TEST_F(Publications, ExportSaysWhatItIs)
     EXPECT_EQ(export_as("MARKDOWN").at("content"),
               "# Sal\n\n_Hilo · X (hilo) · Público general_\n\n"
               "> BORRADOR DE TRABAJO: sin firma de revisión vigente.\n\n"
-              "## Elemento 1\n\nMenos sal\n\n1/2\n\n"
-              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n\n2/2\n");
+              "## Elemento 1\n\nMenos sal\n1/2\n\n"
+              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n2/2\n");
     EXPECT_EQ(export_as("MARKDOWN").at("file_name"), "Sal-BORRADOR.md");
     const auto reviewer = review();
     set_status(thread, "APPROVED");
-    EXPECT_EQ(
-        export_as("TEXT").at("content"),
-        "Menos sal\n\n1/2\n\nReferencias:\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n\n2/2\n");
+    EXPECT_EQ(export_as("TEXT").at("content"),
+              "Menos sal\n1/2\n\nReferencias:\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n2/2\n");
     EXPECT_EQ(export_as("TEXT").at("draft"), false);
     // A name that is too long never loses what says that it is a draft.
     reviewer->clearance.human_approved = false;
@@ -648,6 +647,30 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     store::save(context, retracted);
     newsletter = create({{"kind", "THREAD"}, {"origin_kind", "SOURCE"}, {"origin_id", "s"}});
     EXPECT_EQ(failure_of([&] { prepare({{"kind", "DRAFT"}}); }).message, "No hay material del que partir.");
+}
+
+TEST_F(Publications, ParagraphsTakeTheReferencesOfWhatTheyClaimAlong)
+{
+    for (const std::string id : {"sal", "agua"})
+        store::save(context, SourceRecord{.id = id, .title = id});
+    Publication post = create({{"kind", "POST_X"}, {"title", "Tensión"}});
+    const std::string salt = "La sal sube la tensión.";
+    const std::string water = "El agua quita la sed.";
+    const auto write = [&](const std::string& text) {
+        post.units[0].text = text;
+        post = ask("publication_save", saved(post));
+        return post.units[0].source_ids;
+    };
+    post.units[0].source_ids = {"sal", "agua"};
+    write(salt + "\n\n" + water);
+    for (const auto& [text, source] : {std::pair(salt, "sal"), {water, "agua"}})
+        store::save(context, Claim{.id = source,
+                                   .script_id = post.script_id,
+                                   .text = text,
+                                   .links = {{source, {}, EvidenceRelation::SUPPORTS, 1}}});
+    EXPECT_EQ(write(salt + "\n\nBeber agua quita la sed.").size(), 2);
+    write(salt + "\n\n" + water);
+    EXPECT_EQ(write(salt), std::vector<std::string>{"sal"});
 }
 
 }

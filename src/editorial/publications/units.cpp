@@ -163,19 +163,35 @@ std::vector<std::string> inseparable_words(std::string_view text)
     return groups;
 }
 
-// The piece itself, or parts of it that keep to the limit where its words allow it.
+std::vector<std::string> packed(const std::vector<std::string>& groups, std::size_t limit)
+{
+    std::vector<std::string> parts;
+    for (const std::string& words : groups) {
+        if (!parts.empty() && text::length(parts.back()) + 1 + text::length(words) <= limit)
+            parts.back() += " " + words;
+        else
+            parts.push_back(words);
+    }
+    return parts;
+}
+
+// The piece itself, or parts of it that keep to the limit where its words allow it. None is much shorter than
+// the others: two words alone would say nothing.
 std::vector<Piece> shorter_pieces(const Piece& piece, std::size_t limit)
 {
     if (text::length(piece.text) <= limit)
         return {piece};
-    std::vector<Piece> parts;
-    for (const std::string& words : inseparable_words(piece.text)) {
-        if (!parts.empty() && text::length(parts.back().text) + 1 + text::length(words) <= limit)
-            parts.back().text += " " + words;
-        else
-            parts.push_back({words, piece.begins_line && parts.empty()});
-    }
-    return parts;
+    const auto groups = inseparable_words(piece.text);
+    auto parts = packed(groups, limit);
+    for (std::size_t even = text::length(piece.text) / parts.size(); even < limit; even += 5)
+        if (auto evenly = packed(groups, even); evenly.size() == parts.size()) {
+            parts = std::move(evenly);
+            break;
+        }
+    std::vector<Piece> pieces;
+    for (std::string& part : parts)
+        pieces.push_back({std::move(part), piece.begins_line && pieces.empty()});
+    return pieces;
 }
 
 Units sections_of(const std::vector<Passage>& passages)
@@ -527,7 +543,7 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
 
 std::string thread_number(std::size_t index, std::size_t count)
 {
-    return fmt::format("\n\n{}/{}", index + 1, count);
+    return fmt::format("\n{}/{}", index + 1, count);
 }
 
 std::vector<std::string> split_lines(std::string_view text, std::size_t limit)

@@ -54,7 +54,8 @@ std::string take_rest(const PublicationRules& rules, Units& units);
 // or is parted between its words; a figure stays with what it counts.
 std::vector<std::string> split_sentences(std::string_view text, std::size_t limit,
                                          bool parts_long_ones = false);
-// What an item of a thread ends with. It stands apart: behind "como máximo: 2", a "1/2" would read as a dose.
+// What an item of a thread ends with, in a line of its own: behind "como máximo: 2", a "1/2" would read as a
+// dose.
 std::string thread_number(std::size_t index, std::size_t count);
 // Whole lines. Without a limit, or within it, the text stays as it is.
 std::vector<std::string> split_lines(std::string_view text, std::size_t limit);

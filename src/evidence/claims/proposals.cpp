@@ -147,7 +147,6 @@ PendingAiRequest prepare_links(AppContext& context, const AiLinksPrepareArgs& ar
         request.untrusted.push_back(section_of(source));
     }
     request.output_schema = answer_schema(claims.size(), request.source_ids);
-    request.side_fields = {{"relation", "CONTEXT"}};
     return gateway->prepare(std::move(request), std::move(asked));
 }
 

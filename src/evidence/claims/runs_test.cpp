@@ -479,8 +479,8 @@ TEST_F(ClaimRunsTest, AFilmClaimsWhatItShowsAndNobodySays)
         });
     };
     show(TitleItem{.text = "Dra. Gil", .subtitle = WALKING, .style = "CONTEXT_CARD"}, 0);
-    show(SubtitleItem{.text = "Dormir poco aumenta"}, 2);
-    show(SubtitleItem{.text = "la tensión arterial."}, 3);
+    // Of a sentence that was cut off, a subtitle may go on with the next one.
+    show(SubtitleItem{.text = "Hola a Dormir poco aumenta la tensión arterial."}, 0);
     EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING}));
     show(SubtitleItem{.text = "La sal aumenta el riesgo de ictus."}, 4);
     EXPECT_EQ(texts(extract(piece)), (Texts{SLEEPING, WALKING, "La sal aumenta el riesgo de ictus."}));

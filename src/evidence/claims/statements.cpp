@@ -113,6 +113,9 @@ std::vector<std::string> plain_words(std::string_view text)
     return words;
 }
 
+// As long as any recording.
+constexpr std::int64_t LAST = std::numeric_limits<std::int64_t>::max() / 4;
+
 // What is heard around a moment.
 class Heard
 {
@@ -149,14 +152,22 @@ void add_corrected_subtitles(const Leaving& film, const Heard& heard, std::vecto
     std::map<std::size_t, std::int64_t> starts;
     for (const LeavingText& subtitle : film.texts)
         if (subtitle.part == LeavingPart::SUBTITLE) {
+            std::string words = subtitle.text;
+            std::ranges::replace(words, '\n', ' ');
+            // What was said before a capital letter may have been cut off without its full stop.
+            text += text::is_upper_case(text::first_character(words)) ? '\n' : ' ';
             starts.emplace(text.size(), subtitle.at_ns);
-            text += subtitle.text + " ";
+            text += words;
         }
-    std::ranges::replace(text, '\n', ' ');
-    const auto time_of = [&](std::size_t place) { return std::prev(starts.upper_bound(place))->second; };
+    // From its first subtitle to the one that follows.
+    const auto time_of = [&](std::size_t start, std::size_t end) {
+        const auto next = starts.lower_bound(end);
+        return TimeRange{std::prev(starts.upper_bound(start))->second,
+                         next == starts.end() ? LAST : next->second};
+    };
     for (const std::string_view sentence : claims::split_sentences(text)) {
         const auto start = static_cast<std::size_t>(sentence.data() - text.data());
-        if (!heard.has_all(sentence, {time_of(start), time_of(start + sentence.size() - 1)}))
+        if (!heard.has_all(sentence, time_of(start, start + sentence.size())))
             statements.emplace_back(sentence);
     }
 }

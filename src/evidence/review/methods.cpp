@@ -21,7 +21,7 @@ void register_review(AppContext& context, Router& router)
     const auto keys = std::make_shared<SigningKeys>(context);
     offer_clearance(keys);
     offer_signatures(keys);
-    context.with_stored_data([&context] { recognise_signed_decks(context); });
+    recognise_signed_decks(context);
     watch_reviews(context);
     router.add("evidence.review_piece",
                [keys](AppContext&, const PieceArg& args) { return review_piece(*keys, args); });

@@ -32,6 +32,7 @@ std::vector<SignedDeck> as_signed(const std::vector<SignedDeck>& known, const st
 
 // For the start: the first signatures named the places of pictures. Before those move, it is noted as what
 // their decks are known now.
+// The same for a copy that is restored in another folder.
 void recognise_signed_decks(AppContext& context);
 
 }

@@ -90,6 +90,8 @@ void ComingLibrary::keep_known_folders()
     for (const PlacedProject& project : placed_projects(context.database))
         known.emplace(project.id, project.root_dir);
     database->write([&](Transaction& transaction) {
+        for (const auto& listener : context.services.all<RestoreListener>())
+            listener->before_places_change(transaction);
         for (const auto& [id, name, restored] : placed_projects(transaction)) {
             const auto now = known.find(id);
             if (now != known.end() && now->second != restored && !is_usable(context, restored) &&

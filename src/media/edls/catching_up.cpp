@@ -14,6 +14,8 @@
 #include "media/edls/storage.h"
 #include "media/edls/subtitles.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 namespace vellamor::media
@@ -158,13 +160,28 @@ private:
     const std::vector<spoken::Phrase> by_hand;
 };
 
-std::vector<TimeRange> corrected_ranges(const TimecodedTranscript& transcript, const TextChanges& changes)
+struct CorrectedTimes {
+    std::vector<TimeRange> all;
+    std::vector<TimeRange> just_now;
+};
+
+CorrectedTimes corrected_times(const TimecodedTranscript& transcript, const TextChanges& changes)
 {
-    std::vector<TimeRange> ranges;
-    for (const TranscriptSegment& segment : transcript.segments)
-        if (segment.edited || std::ranges::find(changes.sentences, segment.id) != changes.sentences.end())
-            ranges.push_back({segment.start_ns, segment.end_ns + 1});
-    return ranges;
+    CorrectedTimes times;
+    for (const TranscriptSegment& segment : transcript.segments) {
+        const TimeRange time = {segment.start_ns, segment.end_ns + 1};
+        const bool is_new = std::ranges::find(changes.sentences, segment.id) != changes.sentences.end();
+        if (is_new)
+            times.just_now.push_back(time);
+        if (is_new || segment.edited)
+            times.all.push_back(time);
+    }
+    return times;
+}
+
+bool overlaps_any(const TimeRange& time, const std::vector<TimeRange>& others)
+{
+    return std::ranges::any_of(others, [&](const TimeRange& other) { return ranges::overlap(time, other); });
 }
 
 // The time of a subtitle's words, with half of the pause before and after them.
@@ -185,7 +202,7 @@ TimeRange time_around(const std::vector<Word>& heard, const std::vector<TimeRang
 void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript,
                        const TextChanges& changes, const SubtitleStyle& style, PieceBehind& behind)
 {
-    const auto corrected = corrected_ranges(transcript, changes);
+    const auto [corrected, just_now] = corrected_times(transcript, changes);
     if (corrected.empty())
         return;
     // What was cut out stays out.
@@ -198,15 +215,12 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
         if (const auto& heard = subtitle.content.heard; heard && !heard->empty())
             all.push_back({heard->front().start_ns, heard->back().end_ns});
     for (EdlTrack& track : edl.tracks) {
-        if (track.locked)
-            continue;
         for (EdlItem& item : track.items) {
             auto* const subtitle = std::get_if<SubtitleItem>(&item.kind);
             if (!subtitle || !subtitle->heard || subtitle->heard->empty())
                 continue;
             const TimeRange time = time_around(*subtitle->heard, all);
-            if (std::ranges::none_of(
-                    corrected, [&](const TimeRange& sentence) { return ranges::overlap(sentence, time); }))
+            if (!overlaps_any(time, corrected))
                 continue;
             std::vector<Word> now;
             std::ranges::copy_if(said, std::back_inserter(now), [&](const Word& word) {
@@ -215,7 +229,10 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
             Correcting correcting(item, std::move(now), corrected, style);
             correcting.correct();
             behind.corrections += correcting.corrections;
-            if (correcting.is_kept_by_hand)
+            if (correcting.corrections > 0 && track.locked)
+                behind.locked_track = track.name;
+            // Of older ones he was told.
+            if (correcting.is_kept_by_hand && overlaps_any(time, just_now))
                 behind.by_hand.push_back(subtitle->text);
         }
         std::erase_if(track.items, [](const EdlItem& item) {
@@ -226,7 +243,7 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
 }
 
 // Wherever the piece plays it. What comes later goes first: it would move.
-bool cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed)
+void cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed, PieceBehind& behind)
 {
     std::vector<TimeRange> places;
     for (const timeline::Stretch& stretch : timeline::stretches(edl))
@@ -235,9 +252,12 @@ bool cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed)
             places.push_back({part.start_ns + shift, part.end_ns + shift});
         }
     places = ranges::merge(std::move(places));
+    behind.has_removed = !places.empty();
+    if (const EdlTrack* const speech = timeline::speech_track(edl);
+        speech && speech->locked && behind.has_removed)
+        behind.locked_track = speech->name;
     for (auto place = places.rbegin(); place != places.rend(); ++place)
         timeline::cut(edl, *place);
-    return !places.empty();
 }
 
 }
@@ -248,7 +268,7 @@ PieceBehind bring_up_to(EditDecisionList& edl, const std::optional<TimecodedTran
     PieceBehind behind = {.piece_id = edl.piece_id, .edl_id = edl.id, .title = edl.title};
     if (transcript)
         correct_subtitles(edl, *transcript, changes, style, behind);
-    behind.has_removed = cut_recorded(edl, changes.removed);
+    cut_recorded(edl, changes.removed, behind);
     return behind;
 }
 
@@ -278,9 +298,14 @@ EditDecisionList catch_up(AppContext& context, const CatchUpArgs& args)
 {
     return change_list(context, args.edl_id, "Puesta al día con la transcripción",
                        [&](Transaction& transaction, EditDecisionList& edl) {
-                           bring_up_to(edl, sessions::latest_transcript(transaction, edl.session_id),
-                                       args.changes,
-                                       subtitle_script::author_style(transaction).visual.subtitle_style);
+                           const PieceBehind behind = bring_up_to(
+                               edl, sessions::latest_transcript(transaction, edl.session_id), args.changes,
+                               subtitle_script::author_style(transaction).visual.subtitle_style);
+                           if (behind.locked_track)
+                               throw AppError::conflict(fmt::format("«{}» no se ha cambiado: su pista «{}» "
+                                                                    "está bloqueada.",
+                                                                    edl.title, *behind.locked_track))
+                                   .with_recovery("Desbloquéala en el editor y vuelve a intentarlo.");
                        });
 }
 

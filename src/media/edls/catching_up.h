@@ -26,10 +26,13 @@ struct PieceBehind {
     // How many places say what the text said before.
     std::uint32_t corrections = 0;
     bool has_removed = false;
-    // Subtitles in which somebody has written something else there. They stay as they are.
+    // Subtitles in which somebody has written something else, where a sentence has just been corrected. They
+    // stay as they are.
     std::vector<std::string> by_hand;
+    // A track that would have to change and is locked.
+    std::optional<std::string> locked_track;
 };
-RECORD(PieceBehind, piece_id, edl_id, title, is_signed, corrections, has_removed, by_hand)
+RECORD(PieceBehind, piece_id, edl_id, title, is_signed, corrections, has_removed, by_hand, locked_track)
 
 struct PiecesBehindArgs {
     std::string session_id;
@@ -46,6 +49,7 @@ struct CatchUpArgs {
 };
 RECORD(CatchUpArgs, edl_id, changes)
 
+// Changes nothing where a track that has to change is locked, and says so.
 EditDecisionList catch_up(AppContext& context, const CatchUpArgs& args);
 
 // Tells of the piece what stands above, and changes the list accordingly.

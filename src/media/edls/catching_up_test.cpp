@@ -119,7 +119,7 @@ TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
     auto& subtitle = std::get<SubtitleItem>(edl.tracks[1].items[0].kind);
     subtitle.text = "El pescado azul NUNCA cura";
     correct(transcript.segments[0], "Omega-3 no cura la artritis");
-    const PieceBehind behind = bring_up(edl, transcript);
+    const PieceBehind behind = bring_up(edl, transcript, {.sentences = {"f1"}, .removed = {}});
     EXPECT_EQ(subtitles_of(edl), (std::vector<std::string>{"El pescado azul NUNCA cura", "la artritis"}));
     EXPECT_EQ(behind.corrections, 1);
     EXPECT_EQ(behind.by_hand, std::vector<std::string>{"El pescado azul NUNCA cura"});
@@ -147,6 +147,19 @@ TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
     EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"La paciente tose"});
     EXPECT_EQ(edl.duration_ns, 59 * SECOND);
     EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
+}
+
+TEST(CatchingUp, ALockedTrackIsNamed)
+{
+    TimecodedTranscript transcript = transcript_of({"Hola a Ana Gil."});
+    const EditDecisionList edl = piece_of(transcript, {"Hola a Ana Gil."});
+    correct(transcript.segments[0], "Hola a Eva Gil.");
+    const TextChanges cut = {.sentences = {}, .removed = {{SECOND, 2 * SECOND}}};
+    for (const std::size_t locked : {0, 1}) {
+        EditDecisionList piece = edl;
+        piece.tracks[locked].locked = true;
+        EXPECT_EQ(bring_up(piece, transcript, cut).locked_track, piece.tracks[locked].name);
+    }
 }
 
 TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)

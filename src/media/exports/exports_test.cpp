@@ -135,6 +135,41 @@ TEST_F(Exports, LeaveACheckedVideoWithAllThatBelongsBesideIt)
     EXPECT_EQ(store::list_by<Asset>(context, "class", "EXPORT").at(0).path, *record.output_file);
 }
 
+// The last format of a batch may wait for an hour.
+TEST_F(Exports, ShowThePieceAsItWasWhenTheyWereAskedFor)
+{
+    provide_reviewer();
+    const EdlCreated created = create("Lote");
+    const auto say = [&](const std::string& text) {
+        change_list(context, created.edl.id, text, [&](Transaction&, EditDecisionList& edl) {
+            timeline::track_of(edl, EdlTrackKind::SUBTITLES).items = {
+                timeline::new_item({0, SECOND}, SubtitleItem{text})};
+        });
+    };
+    say("Un tercio");
+    ExportRequest wanted = request(created);
+    wanted.piece = piece_as_asked(context, created.edl.id);
+    say("La cuarta parte");
+    const ExportResult result = run_export(context, {}, wanted);
+    auto subtitles = std::filesystem::path(result.file);
+    EXPECT_NE(read_file(subtitles.replace_extension(".srt")).find("Un tercio"), std::string::npos);
+    // Nobody has signed what it has become.
+    EXPECT_TRUE(result.draft);
+}
+
+TEST_F(Exports, WantAPictureBeforeTheyBegin)
+{
+    const EdlCreated created = create("Solo voz");
+    change_list(context, created.edl.id, "", [](Transaction&, EditDecisionList& edl) {
+        std::erase_if(edl.tracks, [](const EdlTrack& track) { return track.kind == EdlTrackKind::WEBCAM; });
+    });
+    const AppError refusal = failure_of([&] { request_export(context, request(created, false)); });
+    ASSERT_TRUE(refusal.remedy) << refusal.text();
+    call(refusal.remedy->method, fmt::format(R"({{"id": "{}"}})", refusal.remedy->id));
+    const Job job = ended(request(created, false));
+    EXPECT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
+}
+
 TEST_F(Exports, ShowTheListThatWasReviewed)
 {
     const EdlCreated created = create("Sin firmar");

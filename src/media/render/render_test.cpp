@@ -401,16 +401,22 @@ TEST_F(Render, WhatTheListDoesNotShowCanBeHiddenInOtherFormats)
     EXPECT_LT(brightest(0, 64, 36), 60);
 }
 
-TEST_F(Render, HundredsOfKeysZoomsAndFadesAreNotTooMany)
+TEST_F(Render, HundredsOfKeysMasksZoomsAndFadesAreNotTooMany)
 {
     const Track camera = record(TrackKind::CAMERA, COUNTING);
     keep({camera});
     MaskItem mask = {MaskEffect::BLUR, {}, key(0.1), key(0.2), key(0.2)};
+    std::vector<EdlItem> masks;
     std::vector<EdlItem> zooms;
     std::vector<EdlItem> fades;
     for (int number = 0; number < 400; ++number) {
         const std::int64_t start = ms(number * 5);
         mask.x.push_back({start, number % 2 * 0.5, number % 3 == 0 ? Easing::EASE_IN_OUT : Easing::LINEAR});
+        // As a list of patients needs them.
+        for (const double x : {0.1, 0.6})
+            masks.push_back(timeline::new_item(
+                {start, ms(2000)},
+                MaskItem{MaskEffect::BLUR, key(x), key(number % 20 * 0.05), key(0.2), key(0.04), x}));
         if (number % 2 == 0)
             zooms.push_back(timeline::new_item(
                 {start, start + ms(10)},
@@ -419,8 +425,8 @@ TEST_F(Render, HundredsOfKeysZoomsAndFadesAreNotTooMany)
             fades.push_back(timeline::new_item({start, start + ms(10)},
                                                TransitionItem{TransitionStyle::DIP_TO_BLACK, 100}));
     }
-    render(list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 2000, 0)}),
-                 lane(EdlTrackKind::MASKS, {timeline::new_item({0, ms(2000)}, mask)}),
+    masks.push_back(timeline::new_item({0, ms(2000)}, mask));
+    render(list({lane(EdlTrackKind::SCREEN, {take(camera, 0, 2000, 0)}), lane(EdlTrackKind::MASKS, masks),
                  lane(EdlTrackKind::OVERLAYS, zooms), lane(EdlTrackKind::TRANSITIONS, fades)}));
 }
 

@@ -120,14 +120,18 @@ const ClueWord& Clues::kind(std::size_t token) const
     static const ClueWord CAPITALISED("Cap");
     static const ClueWord OTHER("word");
     constexpr std::size_t LONGEST_PARTICLE = 4;
-    const ClueWord& own = word(token);
     if (token >= tokens.size())
-        return own;
-    if (const ClueWord* const kind = kind_of(own.text))
-        return *kind;
-    if (text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
-        return CAPITALISED;
-    return own.text.size() <= LONGEST_PARTICLE ? own : OTHER;
+        return EDGE;
+    const ClueWord*& known = kinds[token];
+    if (known)
+        return *known;
+    const ClueWord& own = word(token);
+    known = kind_of(own.text);
+    if (!known && text::is_upper_case(text::first_character(text.substr(tokens[token].start))))
+        known = &CAPITALISED;
+    else if (!known)
+        known = own.text.size() <= LONGEST_PARTICLE ? &own : &OTHER;
+    return *known;
 }
 
 Clues::Clues(std::string_view text, const Matches& found) : text(text)
@@ -142,6 +146,7 @@ Clues::Clues(std::string_view text, const Matches& found) : text(text)
         }
         at = end;
     }
+    kinds.resize(tokens.size());
     for (const DetectorMatch& match : found)
         finds.emplace_back(match.span.start, std::string(match.rule->name));
     std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });

@@ -88,6 +88,8 @@ private:
 
     const std::string_view text;
     std::vector<Token> tokens;
+    // Of each token once it was asked for.
+    mutable std::vector<const ClueWord*> kinds;
     // What the rules have found, in the order of the text: all, and other data than names.
     std::vector<std::pair<std::size_t, ClueWord>> finds;
     std::vector<std::pair<std::size_t, ClueWord>> others;
@@ -100,7 +102,7 @@ void Clues::of_passage(const Span& passage, const Take& take) const
     const std::size_t end = token_at(passage.end);
     // A table with free places, of which a passage fills at most half.
     std::vector<std::uint64_t> known(
-        std::bit_ceil(8 * (end - token_at(passage.start)) + 2 * finds.size() + 2));
+        std::bit_ceil(12 * (end - token_at(passage.start)) + 2 * finds.size() + 2));
     const auto take_once = [&](ClueKind kind, const ClueWord& first, const ClueWord& second) {
         const std::uint64_t hash = kind.hash + first.hash * 31 + second.hash * 17;
         std::size_t place = hash & (known.size() - 1);
@@ -118,6 +120,9 @@ void Clues::of_passage(const Span& passage, const Take& take) const
             take_once("begins", ClueWord(std::string(after(text, 0, 5))), NOTHING);
         if (token + 1 < end)
             take_once("pair", word(token), word(token + 1));
+        take_once("about", kind(token), NOTHING);
+        if (token + 1 < end)
+            take_once("kinds", kind(token), kind(token + 1));
     }
     auto find = std::ranges::lower_bound(finds, passage.start, {}, &std::pair<std::size_t, ClueWord>::first);
     for (; find != finds.end() && find->first < passage.end; ++find)

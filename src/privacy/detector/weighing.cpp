@@ -23,7 +23,7 @@ constexpr double NUMBER = -0.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
 // is left alone: less is enough where a patient is spoken of.
-constexpr double PATIENT = 0;
+constexpr double PATIENT = -0.5;
 constexpr double SOMEBODY = -3.5;
 constexpr double SOMEBODY_BESIDE_PATIENT = -9;
 // That a passage tells of a patient makes no name of each of its words.
@@ -93,11 +93,15 @@ public:
     bool is(const Span& name) const
     {
         constexpr std::size_t NEAR = 80;
-        return std::ranges::any_of(places, [&](const Match& place) {
-            const Span between{std::min(place[0].end, name.end), std::max(place[0].start, name.start)};
-            return between.start <= between.end && between.size() < NEAR &&
-                   between.of(text).find_first_of(".\n") == std::string_view::npos;
-        });
+        const auto start_of = [](const Match& place) { return place[0].start; };
+        auto place = std::ranges::lower_bound(places, name.start - std::min(name.start, NEAR), {}, start_of);
+        for (; place != places.end() && start_of(*place) < name.end + NEAR; ++place) {
+            const Span between{std::min((*place)[0].end, name.end), std::max(start_of(*place), name.start)};
+            if (between.start <= between.end &&
+                between.of(text).find_first_of(".\n") == std::string_view::npos)
+                return true;
+        }
+        return false;
     }
 
 private:

@@ -134,7 +134,8 @@ ScannedFinding PictureScan::merged(const std::span<const Seen>& run) const
     const auto went = changes.within(stays.back().rect, {end_ns, end_ns + interval_ns});
     end_ns = went ? went->end_ns
                   : changes.after(stays.back().rect, end_ns)
-                        .value_or(std::max(end_ns, changes.last_ns()) + interval_ns);
+                        .value_or(std::max(end_ns, changes.last_ns()) +
+                                  std::int64_t{look_every_ms(options.every_ms)} * 1'000'000);
 
     ScannedFinding finding = run.front().finding;
     finding.finding.detector = "ocr";

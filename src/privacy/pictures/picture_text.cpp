@@ -189,13 +189,23 @@ std::vector<Span> data_of(const DetectorMatch& match)
 
 bool is_legible(const PictureText& picture, const DetectorMatch& match)
 {
-    // Letters are read with 90 and more. Of numbers that follow a rule, the rule tells enough.
+    // Letters are read with 90 and more.
     constexpr double LEAST_CONFIDENCE = 70;
-    return match.rule->detector == REGEX || std::ranges::all_of(data_of(match), [&](const Span& data) {
-               return std::ranges::all_of(words_in(picture, data), [](const PictureText::Word& word) {
-                   return word.confidence >= LEAST_CONFIDENCE;
-               });
-           });
+    // Specks are read as letters, not as a whole number: one that is hard to read is somebody's all the same.
+    constexpr std::ptrdiff_t A_NUMBER = 5;
+    if (match.rule->detector == REGEX)
+        return true;
+    std::ptrdiff_t words = 0;
+    std::ptrdiff_t read = 0;
+    for (const Span& data : data_of(match)) {
+        if (std::ranges::count_if(data.of(picture.text), text::is_digit) >= A_NUMBER)
+            return true;
+        for (const PictureText::Word& word : words_in(picture, data)) {
+            ++words;
+            read += word.confidence >= LEAST_CONFIDENCE;
+        }
+    }
+    return 2 * read >= words;
 }
 
 NormRect place_of(const PictureText& picture, const DetectorMatch& match)

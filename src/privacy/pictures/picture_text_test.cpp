@@ -65,4 +65,21 @@ TEST(PictureText, NeedsAPage)
     EXPECT_EQ(page->lines[1].at(0).text, "dos");
 }
 
+TEST(PictureText, ANumberBehindItsLabelIsSomebodysHoweverHardToRead)
+{
+    const auto legible = [](const std::vector<ReadWord>& line) {
+        const PictureText picture = arrange({.width = 1000, .height = 500, .lines = {line}});
+        const auto matches = detect(picture.text);
+        EXPECT_FALSE(matches.empty()) << picture.text;
+        return std::ranges::any_of(matches,
+                                   [&](const DetectorMatch& match) { return is_legible(picture, match); });
+    };
+    ReadWord number = word("16655764", 50, 10, 60);
+    number.confidence = 62;
+    EXPECT_TRUE(legible({word("DNI", 10, 10, 30), number}));
+    ReadWord name = word("Rosario", 80, 10, 60);
+    name.confidence = 25;
+    EXPECT_FALSE(legible({word("Paciente:", 10, 10, 60), name}));
+}
+
 }

@@ -3,6 +3,7 @@
 #include "core/hash.h"
 #include "core/process/ffmpeg.h"
 #include "core/process/picture_stream.h"
+#include "core/store/store.h"
 #include "privacy/findings.h"
 
 #include <spdlog/spdlog.h>
@@ -90,8 +91,16 @@ std::vector<std::string> StillPictures::keep_findings(const ScanSubject& subject
         } catch (const std::exception& failure) {
             note_unread(path, failure);
         }
-    context.database.write(
-        [&](Transaction& transaction) { replace_findings(context, transaction, subject, searched, found); });
+    const auto is_in_picture = [&](const PrivacyFinding& finding) {
+        return finding.subject_type == subject.type &&
+               std::holds_alternative<PictureLocation>(finding.location);
+    };
+    // Most of what leaves has no pictures, and is searched with every word that somebody writes.
+    if (!found.empty() ||
+        std::ranges::any_of(store::list_by<PrivacyFinding>(context, "subject_id", subject.id), is_in_picture))
+        context.database.write([&](Transaction& transaction) {
+            replace_findings(context, transaction, subject, searched, found);
+        });
     return searched.unread;
 }
 

@@ -150,7 +150,7 @@ export function guardUnsaved() {
         if (!isAnythingUnsaved()) return;
         const field = changedField();
         (event as CustomEvent<string[]>).detail.push(field?.question ?? "¿Cerrar sin guardar los cambios?");
-        if (field) leadTo(field.place);
+        if (field) leadTo(field);
     });
     window.addEventListener("beforeunload", (event) => {
         settleField();

@@ -14,6 +14,8 @@ import { whileWanted } from "./whileWanted";
 
 const currentView = () => window.location.pathname.split("/")[1];
 
+const UNTIL_SHOWN = 2_000;
+
 type Request = { stop: AbortController; isSent: boolean };
 
 // What is being asked now, and how many show it. Whoever leaves a view and comes back finds his question on its way,
@@ -59,8 +61,11 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const key = `${view} ${name}`;
     const asked = useAsked((all) => all[key]);
     const shownIn = useRef<HTMLElement>(null);
+    const arrivedAt = useRef(Number.NEGATIVE_INFINITY);
     const answers = useCallback((element: HTMLElement | null) => {
         shownIn.current = element;
+        // Some are read from the backend before they show.
+        if (element && performance.now() - arrivedAt.current < UNTIL_SHOWN) comeIntoView(element);
     }, []);
     const navigate = useNavigate();
     useEffect(() => {
@@ -87,6 +92,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
     // Once it stands there.
     function bringIntoView() {
         say("Ha llegado la respuesta de la IA", key);
+        arrivedAt.current = performance.now();
         requestAnimationFrame(() =>
             requestAnimationFrame(() => {
                 const place = shownIn.current;

@@ -226,14 +226,14 @@ export function FindingList({
         </ul>
     );
     return (
-        <>
+        <div className="findings-all">
             {onMask && maskable.length > 1 && (
                 <Button size="sm" icon="mask" busy={maskAll.busy} onClick={maskAll.run}>
-                    Enmascarar los {maskable.length} en el montaje
+                    Enmascarar los {maskable.length.toLocaleString("es-ES")} en el montaje
                 </Button>
             )}
             {list}
             {more}
-        </>
+        </div>
     );
 }

@@ -61,6 +61,21 @@ function Actions() {
     );
 }
 
+// Where one button goes, the focus goes on to another, and never to one that decides something.
+function Decision() {
+    const [state, setState] = useState("En revisión");
+    return (
+        <div className="vm-row">
+            {state === "En revisión" && <Button onClick={() => setState("Devuelta")}>Devolver</Button>}
+            <Button decides onClick={() => setState("Aprobada")}>
+                Dar el visto bueno
+            </Button>
+            <Button onClick={() => setState("En revisión")}>Volver a empezar</Button>
+            <span className="muted">{state}</span>
+        </div>
+    );
+}
+
 export function Hooks() {
     const note = useMethod("settings.get", { key }, { changes: [] });
     const newest = useMethod("jobs.list", { limit: 1 }, { changes: [], isFleeting: true });
@@ -73,6 +88,9 @@ export function Hooks() {
             </Panel>
             <Panel title="Acciones y cambios">
                 <Actions />
+            </Panel>
+            <Panel title="Decisiones">
+                <Decision />
             </Panel>
             <Panel title="El último trabajo, seguido hasta su final">
                 <Loaded from={newest} label="Buscando trabajos…">

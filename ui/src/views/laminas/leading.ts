@@ -50,8 +50,10 @@ export function leading(base: Base, { setTab, showPanel, closeDialog }: Around) 
         },
         removeElement(id) {
             flushSync(() => base.removeElement(id));
-            // What had the focus has gone with it.
-            catchFocus(document.querySelector<HTMLElement>("[data-element]") ?? currentSlide());
+            // What had the focus has gone with it, and the strip has it until somebody wants it.
+            const next = document.querySelector<HTMLElement>("[data-element]");
+            if (document.activeElement === currentSlide()) next?.focus();
+            else catchFocus(next ?? currentSlide());
         },
         select(nextSlide, nextElement) {
             base.select(nextSlide, nextElement);

@@ -124,7 +124,7 @@ export function Search(props: AddingProps) {
                     Buscar
                 </Button>
             </form>
-            <Failure error={search.error} />
+            <Failure error={search.error} onMended={search.run} />
             {found && <Results found={found} {...props} />}
         </>
     );

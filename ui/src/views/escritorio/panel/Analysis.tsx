@@ -111,12 +111,37 @@ function FoundBesideText() {
     );
 }
 
+// References that were typed by hand go into the files too.
+function FoundInReferences() {
+    const { script } = useDesk();
+    const ids = [
+        ...new Set(script.scenes.flatMap(({ blocks }) => blocks.flatMap((block) => block.source_ids))),
+    ];
+    const { data } = useMethod(
+        "evidence.references_export",
+        ids.length > 0 ? { source_ids: ids, format: "VANCOUVER" } : null,
+        { changes: ["source", "privacy_finding"], isFleeting: true },
+    );
+    if (!data?.undecided.length) return null;
+    return (
+        <div className="desk-note">
+            <Notice
+                tone="warn"
+                title="Una referencia escrita a mano lleva posibles datos personales"
+                body="Los archivos exportados la incluyen."
+                action={<Link to={addresses.source(data.undecided[0])}>Ver la fuente</Link>}
+            />
+        </div>
+    );
+}
+
 // Before a text leaves: what in it may tell who somebody is.
 export function FoundData() {
     return (
         <>
             <FoundInText />
             <FoundBesideText />
+            <FoundInReferences />
         </>
     );
 }

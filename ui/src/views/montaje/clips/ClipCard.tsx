@@ -1,3 +1,4 @@
+import type { Ref } from "react";
 import type {
     CandidateStatus,
     ClipCandidate,
@@ -81,6 +82,7 @@ function Scores({ clip }: { clip: ClipCandidate }) {
 }
 
 type Props = {
+    ref?: Ref<HTMLElement>;
     clip: ClipCandidate;
     sentences: TranscriptSegment[];
     // What was cut out of the recording.
@@ -91,7 +93,7 @@ type Props = {
     onCreate: () => void;
 };
 
-export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, onCreate }: Props) {
+export function ClipCard({ ref, clip, sentences, cuts, player, isChosen, onChoose, onCreate }: Props) {
     const { id, title, range, status, editorial_safety: safety } = clip;
     const change = useAction(async (what: Omit<Arguments<"analysis.candidate_update">, "id">) => {
         await rpc("analysis.candidate_update", { id, ...what });
@@ -134,7 +136,7 @@ export function ClipCard({ clip, sentences, cuts, player, isChosen, onChoose, on
             </article>
         );
     return (
-        <article className="clip" aria-label={title}>
+        <article ref={ref} className="clip" aria-label={title}>
             <Verdict {...safety} />
             <header>
                 <FieldsOf value={clip.id}>

@@ -63,12 +63,14 @@ function useAiClips(session: string) {
         }
         notify.ok("Clips guardados");
     });
+    const [newest, setNewest] = useState<string>();
     async function run() {
         const clips = await request.run();
-        if (clips?.length === 0) notify.info("La IA no ha encontrado ningún clip en esta grabación");
+        setNewest(clips?.[0]?.id);
+        if (clips?.length === 0) notify.info("La IA no ha encontrado ningún clip más en esta grabación");
         else if (clips) notify.ok(`La IA ha propuesto ${count(clips.length, "clip", "clips")}`);
     }
-    return { ...request, run, unstored, store, discard: () => setUnstored([]) };
+    return { ...request, run, newest, unstored, store, discard: () => setUnstored([]) };
 }
 
 function Unstored({ unstored, store, discard }: ReturnType<typeof useAiClips>) {
@@ -158,6 +160,7 @@ export function Clips({ overview, player, processing }: Props) {
                             {found.map((clip) => (
                                 <ClipCard
                                     key={clip.id}
+                                    ref={clip.id === ai.newest ? ai.answers : undefined}
                                     clip={clip}
                                     sentences={sentences.data ?? []}
                                     cuts={cuts}

@@ -47,6 +47,7 @@ export function SubtitleControls({ open, player, item, kind, change }: ControlsO
                     body="Se ha cortado o movido parte de lo que se oía con este subtítulo, y no se sabe qué palabras son."
                     action={
                         <Button
+                            decides
                             size="sm"
                             icon="check"
                             onClick={() => change("Subtítulo comprobado", { needs_manual_review: null })}

@@ -30,7 +30,7 @@ export function LostCorrections({ transcript, onCorrect }: Props) {
                             Corregir la frase
                         </Button>
                     )}
-                    <Button size="sm" variant="ghost" busy={forget.busy} onClick={forget.run}>
+                    <Button decides size="sm" variant="ghost" busy={forget.busy} onClick={forget.run}>
                         {others.length > 0 ? "Vista: siguiente" : "Vista"}
                     </Button>
                 </div>

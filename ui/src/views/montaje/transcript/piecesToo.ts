@@ -54,11 +54,23 @@ function makePiecesToo(session: string) {
         cuts = cuts.filter(({ range }) => isCut(range));
     }
 
-    async function change(pieces: PieceBehind[], changes: TextChanges, lookAt: LookAt) {
-        for (const { edl_id } of pieces)
-            await changeStored(edl_id, "Cambiar lo corregido en el texto", () =>
-                rpc("media.edl_catch_up", { edl_id, changes }),
-            );
+    // One that can't be changed keeps no other from it.
+    async function change(wanted: PieceBehind[], changes: TextChanges, lookAt: LookAt) {
+        const pieces: PieceBehind[] = [];
+        for (const piece of wanted) {
+            const { edl_id } = piece;
+            try {
+                await changeStored(edl_id, "Cambiar lo corregido en el texto", () =>
+                    rpc("media.edl_catch_up", { edl_id, changes }),
+                );
+                pieces.push(piece);
+            } catch (failure) {
+                notify.error(failure, {
+                    action: { label: "Reintentar", run: () => void change([piece], changes, lookAt) },
+                });
+            }
+        }
+        if (pieces.length === 0) return;
         const kept = pieces.flatMap(({ by_hand }) => by_hand);
         const stays = kept.length > 0 ? ` Queda como lo escribiste a mano: ${quoted(kept)}.` : "";
         notices.push(
@@ -73,7 +85,7 @@ function makePiecesToo(session: string) {
     function offer(pieces: PieceBehind[], changes: TextChanges, lookAt: LookAt) {
         if (pieces.length === 0) return;
         const { title, body, label } = offerOf(pieces, [...new Set(cuts.map(({ what }) => what))]);
-        const run = () => void change(pieces, changes, lookAt).catch((failure) => notify.error(failure));
+        const run = () => void change(pieces, changes, lookAt);
         const isSigned = pieces[0].is_signed;
         notices.push(
             isSigned

@@ -130,7 +130,7 @@ function threadBlocks(rules: PublicationRules, units: PublicationUnit[], compani
     ];
     if (!companions.number_units || blocks.length < 2) return blocks;
     return blocks.map((one, index) => {
-        const number = `\n\n${index + 1}/${blocks.length}`;
+        const number = `\n${index + 1}/${blocks.length}`;
         return block(one.label, one.text + number, limit, one.chars + number.length, one);
     });
 }

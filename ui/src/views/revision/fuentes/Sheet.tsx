@@ -1,6 +1,8 @@
 import { useState } from "react";
 import type { SourceRecord } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
+import { useFindings } from "../../../features/privacy/findings";
 import { SourceCard } from "../../../features/sources/SourceCard";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
@@ -13,12 +15,26 @@ import { isBlocking } from "../../../labels/sources";
 import { FullText } from "./FullText";
 import { tellOutcome } from "./useRevalidation";
 
+// What a reference that was typed by hand may say of a patient.
+function PatientData({ source }: { source: string }) {
+    const subject = { subject_type: "source", subject_id: source };
+    const { data } = useFindings(subject);
+    if (!data?.length) return null;
+    return (
+        <section>
+            <h3>Posibles datos personales</h3>
+            <FindingsPanel isExplained {...subject} />
+        </section>
+    );
+}
+
 function Content({ source }: { source: SourceRecord }) {
     const meta = useMethod("evidence.source_meta", { id: source.id }, { changes: ["source"] });
     const note = meta.data?.validation_note;
     return (
         <div className="fuentes-sheet">
             <SourceCard source={source} />
+            <PatientData source={source.id} />
             {note && (
                 <Notice
                     tone={source.validation_status === "VALIDATED" ? "info" : "warn"}

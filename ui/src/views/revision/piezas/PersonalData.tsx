@@ -1,18 +1,33 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import type { ContentPiece, FindingPlace, PieceDeckRow, PieceReview } from "../../../api/contracts";
+import type {
+    ContentPiece,
+    FindingPlace,
+    PieceDeckRow,
+    PieceReview,
+    PrivacyFinding,
+} from "../../../api/contracts";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { nameOfPlace } from "../../../features/privacy/places";
 import { useMethod } from "../../../hooks/useMethod";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
+import { isPublicationKind } from "../../../labels/publications";
 
 // Where it can be changed.
-function addressOf({ part, id, at_ns: at }: FindingPlace, piece: ContentPiece) {
+function addressOf(
+    { part, id, at_ns: at }: FindingPlace,
+    { subject_type, subject_id }: PrivacyFinding,
+    piece: ContentPiece,
+) {
+    if (subject_type === "deck") return addresses.deck(subject_id);
     if (part === "REFERENCE") return addresses.source(id);
     if (part === "INTEREST") return addresses.profile("conflictos");
-    if (part === "TITLE") return addresses.piece(piece.id);
-    return piece.edl_id ? addresses.pieceMoment(piece.id, at) : addresses.piece(piece.id);
+    if (part === "PASSAGE" && isPublicationKind(piece.kind)) return addresses.publication(piece.id);
+    if (part === "PASSAGE" && piece.script_id) return addresses.script(piece.script_id);
+    return part === "TITLE" || !piece.edl_id
+        ? addresses.piece(piece.id)
+        : addresses.pieceMoment(piece.id, at);
 }
 
 type Props = { piece: ContentPiece; review: PieceReview; decks: PieceDeckRow[] };
@@ -51,10 +66,10 @@ export function PersonalData({ piece, review, decks }: Props) {
                                     isExplained
                                     subject_type={type}
                                     subject_id={id}
-                                    wayTo={({ id, location }) => {
-                                        const place = placeOf(id);
-                                        if (place) return () => navigate(addressOf(place, piece));
-                                        return location.type === "FRAME"
+                                    wayTo={(finding) => {
+                                        const place = placeOf(finding.id);
+                                        if (place) return () => navigate(addressOf(place, finding, piece));
+                                        return finding.location.type === "FRAME"
                                             ? () => navigate(addresses.pieceEditing(piece.id))
                                             : null;
                                     }}

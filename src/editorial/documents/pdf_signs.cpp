@@ -1,0 +1,202 @@
+#include "editorial/documents/pdf_signs.h"
+
+#include "core/text.h"
+#include "editorial/documents/import_text.h"
+#include "editorial/documents/symbol_font.h"
+
+#include <pugixml.hpp>
+
+#include <algorithm>
+#include <map>
+
+namespace vellamor::editorial
+{
+
+namespace
+{
+
+// Of one font and one size.
+struct Piece {
+    std::string text;
+    int left = 0;
+    int top = 0;
+    int height = 0;
+    FontKind font{};
+
+    int bottom() const { return top + height; }
+};
+
+std::string all_text(pugi::xml_node node)
+{
+    std::string text = node.value();
+    for (const pugi::xml_node part : node.children())
+        text += all_text(part);
+    return text;
+}
+
+FontKind font_in_pdf(std::string_view family)
+{
+    // "BAAAAA+Symbol" holds some of its letters only.
+    const std::string_view name = family.substr(family.find('+') + 1);
+    return name == "OpenSymbol" ? FontKind::SYMBOLS : kind_of_font(name);
+}
+
+std::vector<Piece> pieces_of(pugi::xml_node page, std::map<std::string, FontKind>& fonts)
+{
+    std::vector<Piece> pieces;
+    for (const pugi::xml_node node : page.children()) {
+        const std::string_view name = node.name();
+        if (name == "fontspec")
+            fonts[node.attribute("id").value()] = font_in_pdf(node.attribute("family").value());
+        else if (name == "text")
+            pieces.push_back({.text = all_text(node),
+                              .left = node.attribute("left").as_int(),
+                              .top = node.attribute("top").as_int(),
+                              .height = node.attribute("height").as_int(),
+                              .font = fonts[node.attribute("font").value()]});
+    }
+    return pieces;
+}
+
+std::string in_letters(std::string_view shown)
+{
+    std::u32string meant;
+    for (const char32_t character : text::to_characters(shown)) {
+        const char32_t code = is_private_symbol(character) ? character - 0xF000 : character;
+        meant += code > 0xFF || text::is_white_space(code) ? character : shown_symbol(code);
+    }
+    return text::from_characters(meant);
+}
+
+// Smaller than what it stands behind, and ending above its foot.
+bool is_raised(const Piece& piece, const Piece& before)
+{
+    return piece.height * 10 < before.height * 9 && piece.bottom() < before.bottom() &&
+           piece.bottom() > before.top;
+}
+
+// The upper part of a fraction, which the text puts beside its line: the two stand above one another, and the
+// line goes on between them.
+bool is_fraction(const Piece& line, const Piece& upper, const Piece& lower)
+{
+    return std::abs(upper.left - lower.left) < upper.height && upper.top < line.top &&
+           upper.bottom() < line.bottom() && lower.top > line.top && lower.top < line.bottom();
+}
+
+// The number of a note isn't one, which stands behind a word.
+bool takes_exponent(std::string_view before)
+{
+    constexpr std::string_view UNITS[] = {"m", "cm", "mm", "km", "s", "min", "h"};
+    const auto words = text::split_white_space(before);
+    if (words.empty())
+        return false;
+    const std::string_view word = words.back();
+    const std::string_view unit = word.substr(word.rfind('/') + 1);
+    return word.ends_with("10") || std::ranges::find(UNITS, unit) != std::end(UNITS);
+}
+
+std::string in_small(std::string_view exponent)
+{
+    std::u32string small = text::to_characters(text::trim(exponent));
+    std::ranges::transform(small, small.begin(), [](char32_t character) {
+        return text::raised(character == U'–' ? U'-' : character);
+    });
+    return text::from_characters(small);
+}
+
+// What the two texts have in common, and for each byte of it its place.
+struct Bare {
+    explicit Bare(std::string_view text)
+    {
+        for (std::size_t place = 0; place < text.size(); ++place)
+            if (std::string_view(" \t\r\n\f").find(text[place]) == std::string_view::npos) {
+                letters += text[place];
+                places.push_back(place);
+            }
+        places.push_back(text.size());
+    }
+
+    std::string letters;
+    std::vector<std::size_t> places;
+};
+
+}
+
+std::vector<PdfSign> signs_in_layout(const std::string& xml)
+{
+    pugi::xml_document document;
+    // What can't be read to its end tells of its beginning.
+    document.load_buffer(xml.data(), xml.size(), pugi::parse_default | pugi::parse_ws_pcdata);
+    std::vector<PdfSign> signs;
+    std::map<std::string, FontKind> fonts;
+    for (const pugi::xml_node page : document.child("pdf2xml").children("page")) {
+        const std::vector<Piece> pieces = pieces_of(page, fonts);
+        // What the exponents stand behind, and whether it goes on.
+        const Piece* base = nullptr;
+        for (std::size_t index = 0; index < pieces.size(); ++index) {
+            const Piece& piece = pieces[index];
+            const Piece* const next = index + 1 < pieces.size() ? &pieces[index + 1] : nullptr;
+            std::string meant = piece.text;
+            if (piece.font == FontKind::SYMBOLS)
+                meant = in_letters(piece.text);
+            else if (piece.font == FontKind::PICTURES)
+                meant = text::from_characters({&UNKNOWN_SYMBOL, 1});
+            if (!base || !is_raised(piece, *base))
+                base = &piece;
+            else if (takes_exponent(base->text))
+                meant = in_small(meant);
+            if (index > 0 && next && is_fraction(pieces[index - 1], piece, *next))
+                meant.insert(0, text::from_characters({&DOUBT, 1}));
+            if (meant != piece.text)
+                signs.push_back(
+                    {index > 0 ? pieces[index - 1].text : "", piece.text, next ? next->text : "", meant});
+        }
+    }
+    return signs;
+}
+
+std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs)
+{
+    constexpr std::size_t ENOUGH = 24;
+    // A text that has so little in common with its layout isn't searched for ever.
+    constexpr int MOST_MISSES = 500;
+    const Bare bare(text);
+    std::map<std::size_t, std::pair<std::size_t, std::string>> changes;
+    std::size_t last = 0;
+    int misses = 0;
+    for (const PdfSign& sign : signs) {
+        const std::string letters = Bare(sign.letters).letters;
+        std::string before = Bare(sign.before).letters;
+        before.erase(0, before.size() - std::min(before.size(), ENOUGH));
+        const std::string after = Bare(sign.after).letters.substr(0, ENOUGH);
+        if (letters.empty() || misses == MOST_MISSES)
+            continue;
+        ++misses;
+        // What stands in another column may come in another order.
+        for (const std::string& wanted : {before + letters + after, before + letters, letters + after}) {
+            if (wanted == letters)
+                continue;
+            std::size_t found = bare.letters.find(wanted, last);
+            if (found == std::string::npos)
+                found = bare.letters.find(wanted);
+            if (found == std::string::npos)
+                continue;
+            const std::size_t start = found + (wanted.starts_with(before) ? before.size() : 0);
+            changes[bare.places[start]] = {bare.places[start + letters.size() - 1] + 1, sign.meant};
+            last = start;
+            --misses;
+            break;
+        }
+    }
+    std::string result;
+    std::size_t position = 0;
+    for (const auto& [start, change] : changes) {
+        if (start < position)
+            continue;
+        result.append(text, position, start - position).append(change.second);
+        position = change.first;
+    }
+    return result.append(text, position);
+}
+
+}
