@@ -155,7 +155,10 @@ TEST_F(MovingTest, APurgeLeavesWhatPiecesElsewhereAreMadeOf)
     EXPECT_EQ(told.at("scripts"), 2);
     EXPECT_EQ(told.at("decks"), 1);
     call("library.project_undelete", {{"id", old_project}});
+    // What lies in the trash beside it comes back whole too.
+    call("library.project_delete", {{"id", project}, {"confirm_name", "Nueva"}});
     purge(old_project, "Vieja");
+    call("library.project_undelete", {{"id", project}});
     EXPECT_EQ(store::get<Script>(backend.context, "guion").project_id, project);
     expect_whole(deck.id, project);
 }
