@@ -143,11 +143,20 @@ test("what two windows write at once into the same notes stays", async () => {
 });
 
 test("the script that somebody wants to record gives the take its name, whatever was prepared before", async () => {
-    const titles = ["Beber agua", "Caminar a diario"];
-    for (const title of titles) {
+    const last = await status();
+    if (last) await backend.call("capture.cancel", { session_id: last.id });
+    const open = async (title: string) => {
         const { id } = storeScript(backend.dataDir, title, [["Cada paso cuenta. "]]);
         await page.goto(new URL(`/plato?guion=${id}`, backend.url).href);
+    };
+    const isPrepared = async (title: string) => {
         await expect.poll(async () => (await status())?.title, { timeout: 20_000 }).toBe(title);
         await page.getByRole("region", { name: "Teleprompter" }).getByText("Cada paso").waitFor();
-    }
+    };
+    await open("Beber agua");
+    await choose("Micrófono", /sintético/);
+    await prepare();
+    await isPrepared("Beber agua");
+    await open("Caminar a diario");
+    await isPrepared("Caminar a diario");
 });

@@ -1,11 +1,20 @@
+import { existsSync, readdirSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { viewAddress } from "../ui/src/labels/addresses";
+import { type ViewName, viewAddress } from "../ui/src/labels/addresses";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
 
 const WORD = "Hipogammaglobulinemiatransitoriadelalactanciaconmanifestacionesgastrointestinales";
 const TITLE = `Lo que se sabe de la ${WORD} en las personas mayores que viven solas`;
+
+// All but that for developers.
+function views() {
+    const folder = resolve(import.meta.dirname, "../ui/src/views");
+    const names = readdirSync(folder).filter((name) => existsSync(join(folder, name, "index.tsx")));
+    return names.filter((name) => name !== "kit").map((name) => viewAddress(name as ViewName));
+}
 
 let backend: Backend;
 let page: Page;
@@ -30,25 +39,15 @@ beforeAll(async () => {
         title: TITLE,
     });
     addresses = [
-        "/",
-        "/novedades",
-        "/ideas",
-        "/publicaciones",
+        ...views(),
         viewAddress("publicaciones", { pieza: piece.id }),
         viewAddress("escritorio", { guion: script.id }),
         viewAddress("laminas", { mazo: deck.id }),
-        "/laminas",
-        "/plato",
-        "/montaje",
         viewAddress("montaje", { pieza: film.piece.id }),
         viewAddress("revision", { pieza: piece.id }),
         viewAddress("revision", { vista: "fuentes" }),
-        "/archivo",
         viewAddress("archivo", { vista: "kanban" }),
         viewAddress("archivo", { pieza: piece.id }),
-        "/marca",
-        "/perfil",
-        "/ajustes",
     ];
     page = await openPage(backend);
 });

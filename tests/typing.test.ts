@@ -34,6 +34,13 @@ beforeAll(async () => {
         return element;
     });
     await backend.call("slides.deck_save", { deck: { ...deck, slides: [slide] } });
+    const session = await backend.call("media.dev_fixture_session", { seconds: 3 });
+    const film = await backend.call("media.edl_create", {
+        session_id: session.id,
+        range: { start_ns: 0, end_ns: 2e9 },
+        aspect: "HORIZONTAL16X9",
+        title: "Sal",
+    });
     await backend.stop();
 
     const slides = viewAddress("laminas", { mazo: deck.id });
@@ -50,6 +57,7 @@ beforeAll(async () => {
         ["/ideas", "Nueva idea"],
         ["/novedades", "Añadir área"],
         ["/plato"],
+        [viewAddress("montaje", { pieza: film.piece.id }), "Subtítulo"],
         [viewAddress("revision", { vista: "fuentes" }), "Añadir", "Referencia manual"],
         [viewAddress("archivo", { pieza: piece.id })],
         ["/marca"],
@@ -125,7 +133,9 @@ const goOn = async () => {
     if (last) {
         last.dataset.typed = "";
         // A word of a list goes there from its field.
-        const isThere = () => `${textOf(last)} ${last.closest(".vm-tags")?.textContent}`.includes("78");
+        // Of a number, the blank says nothing.
+        const wanted = last.closest(".vm-parsed") ? /7 ?8/ : /7 8/;
+        const isThere = () => wanted.test(`${textOf(last)} ${last.closest(".vm-tags")?.textContent}`);
         // The keys are still on their way.
         const until = performance.now() + 2_000;
         while ((document.activeElement === last || !isThere()) && performance.now() < until)
@@ -210,7 +220,7 @@ test("what is typed in any field stands there, and Tab leads on from it", { time
             if (!place) break;
             const [x, y] = place;
             if (y !== undefined) await desktop.click(x, y);
-            await desktop.press("7 8 Tab");
+            await desktop.press("7 space 8 Tab");
         }
     }
     expect(lost).toEqual([]);

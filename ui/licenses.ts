@@ -17,7 +17,7 @@ const whisper = join(root, "node_modules/nodejs-whisper/cpp/whisper.cpp");
 const isLibrary = (name: string) => name.startsWith("lib") && name !== "libgtest-dev";
 // These come with the others and with the compiler.
 const implied = ["libc6", "libglib2.0-dev", "libsoup-3.0-dev", "libstdc++6"];
-const isTool = (name: string) => /^(ffmpeg|gstreamer|poppler|tesseract)/.test(name);
+const isTool = (name: string) => /^(ffmpeg|gstreamer|hunspell|poppler|tesseract)/.test(name);
 
 const describe = (folder: string) => JSON.parse(read(folder, "package.json"));
 

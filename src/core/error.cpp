@@ -112,6 +112,11 @@ AppError from_io_error(const std::system_error& failure)
             return AppError(ErrorCode::PERMISSION_DENIED,
                             "El sistema ha denegado el acceso al archivo o la carpeta.")
                 .with_recovery("Comprueba los permisos de la carpeta de destino o elige otra.");
+        if (code == std::errc::read_only_file_system)
+            return AppError(ErrorCode::PERMISSION_DENIED,
+                            "La carpeta está en un disco en el que no se puede escribir.")
+                .with_recovery("Quita la protección del disco, o lleva la carpeta a otro y enlázala allí "
+                               "desde Archivo.");
         if (code == std::errc::no_space_on_device || code.value() == EDQUOT)
             return AppError::disk_full();
         return AppError::io({});

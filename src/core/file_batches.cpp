@@ -8,7 +8,7 @@
 #include "core/time.h"
 
 #include <fcntl.h>
-#include <fmt/format.h>
+#include <fmt/chrono.h>
 #include <spdlog/spdlog.h>
 
 namespace vellamor
@@ -101,11 +101,7 @@ BatchFile BatchFolder::add(const NewBatchFile& wanted, const std::string& sha256
 
 std::string batch_name(std::uint32_t revision)
 {
-    constexpr std::size_t TO_THE_SECOND = 19;
-    std::string moment = now_rfc3339().substr(0, TO_THE_SECOND);
-    std::ranges::replace(moment, 'T', ' ');
-    std::ranges::replace(moment, ':', '.');
-    return fmt::format("{} r{}", moment, revision);
+    return fmt::format("{:%Y-%m-%d %H.%M.%S} r{}", fmt::localtime(std::time(nullptr)), revision);
 }
 
 void finish_arrivals(AppContext& context, const BatchRules& rules, const std::filesystem::path& project)

@@ -5,7 +5,7 @@
 #include "core/rpc.h"
 #include "core/server/local_server.h"
 #include "desktop/self_check.h"
-#include "desktop/summons.h"
+#include "desktop/starting.h"
 #include "desktop/window.h"
 
 #include <boost/asio/post.hpp>
@@ -31,7 +31,7 @@ constexpr std::string_view FIRST_METHOD = "app.bootstrap";
 class Program
 {
 public:
-    explicit Program(Window& window) : window(window)
+    Program(Window& window, std::unique_ptr<app::Backend> opened) : window(window), opened(std::move(opened))
     {
         app::register_dialogs(
             backend.router, [&](const app::FileChoice& choice) { return window.choose(choice); },
@@ -80,7 +80,8 @@ private:
     }
 
     Window& window;
-    app::Backend backend{AppContext::Options{.data_dir = app::data_folder()}};
+    const std::unique_ptr<app::Backend> opened;
+    app::Backend& backend = *opened;
     const LocalServer server{backend.context};
     std::future<std::string> first_result;
     std::atomic<bool> page_has_begun = false;
@@ -90,18 +91,6 @@ private:
     std::jthread forwarding{[this](const std::stop_token& stop) { forward_events(stop); }};
     std::jthread closing;
 };
-
-// Without it the program works all the same.
-std::unique_ptr<Summons> listen_for_summons(Window& window)
-{
-    try {
-        return std::make_unique<Summons>(app::data_folder(),
-                                         [&](std::string leave) { window.show(std::move(leave)); });
-    } catch (const std::exception& failure) {
-        spdlog::warn("otro arranque no podrá mostrar esta ventana: {}", failure.what());
-        return nullptr;
-    }
-}
 
 // What the desktop gave this start to come to the front with. GTK takes it away when it starts.
 std::string leave_to_show()
@@ -118,8 +107,12 @@ void run()
     std::setlocale(LC_ALL, "");
     std::setlocale(LC_NUMERIC, "C");
     Window window;
-    Program program(window);
-    const auto summons = listen_for_summons(window);
+    Starting starting(app::data_folder());
+    auto backend = starting.open_backend();
+    if (!backend)
+        return;
+    Program program(window, std::move(backend));
+    starting.show_instead(window);
     window.run({
         .on_request = [&](std::string request,
                           Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },

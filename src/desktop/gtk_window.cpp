@@ -316,7 +316,16 @@ void show_chooser(GtkWindow* window, const app::FileChoice& choice, std::promise
 }
 
 struct Window::Parts {
-    Handlers handlers;
+    // What the page asks, and whether the window should close, before there is anybody to answer.
+    std::vector<std::pair<std::string, Answer>> early_requests;
+    bool is_close_wanted = false;
+    Handlers handlers = {
+        .on_request =
+            [this](std::string request, Answer answer) {
+                early_requests.emplace_back(std::move(request), std::move(answer));
+            },
+        .on_close_wanted = [this] { is_close_wanted = true; },
+    };
     GtkWindow* window = nullptr;
     WebKitWebView* view = nullptr;
     // Stands in no window: only screen readers meet it.
@@ -672,6 +681,10 @@ Window::~Window() = default;
 void Window::run(Handlers handlers)
 {
     parts->handlers = std::move(handlers);
+    for (auto& [request, answer] : std::exchange(parts->early_requests, {}))
+        parts->handlers.on_request(std::move(request), std::move(answer));
+    if (parts->is_close_wanted)
+        parts->handlers.on_close_wanted();
     gtk_widget_show_all(GTK_WIDGET(parts->window));
     gtk_main();
     gtk_widget_hide(GTK_WIDGET(parts->window));

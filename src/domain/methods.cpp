@@ -128,6 +128,7 @@ void register_domain(AppContext& context, Router& router)
 {
     platform::try_at_start(context, [&] { projects::remove_abandoned_folders(context); });
     platform::try_at_start(context, [&] { projects::mark_folders(context); });
+    platform::try_at_start(context, [&] { projects::require_readable_default(context); });
     register_store(router);
     router.add("app.bootstrap", bootstrap);
     register_projects(router);

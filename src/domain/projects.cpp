@@ -84,16 +84,20 @@ Project save(AppContext& context, Transaction& transaction, const Project& proje
     return store::get<Project>(transaction, project.id);
 }
 
+// Fails when the setting or its project can't be read.
+std::optional<Project> read_default_project(Queries& database)
+{
+    const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
+    return id ? store::find<Project>(database, *id) : std::nullopt;
+}
+
 std::optional<Project> known_default_project(Queries& database)
 {
     try {
-        const auto id = settings::get<std::string>(database, DEFAULT_PROJECT);
-        return id ? store::find<Project>(database, *id) : std::nullopt;
-    } catch (const AppError&) {
-        // Its row is damaged; quick recordings need a place all the same.
-        return std::nullopt;
-    } catch (const JsonError&) {
-        // Nor can the page open without it, whatever the setting says.
+        return read_default_project(database);
+    } catch (const std::exception&) {
+        // Quick recordings need a place all the same, and the page can't open without one. The diagnostics
+        // tell of it.
         return std::nullopt;
     }
 }
@@ -179,6 +183,18 @@ void mark_folders(AppContext& context)
         if (!std::filesystem::exists(std::filesystem::path(project.root_dir) / MARK, unreachable) &&
             is_own_folder(project.id, project.root_dir))
             mark_folder(project.id, project.root_dir);
+    }
+}
+
+void require_readable_default(AppContext& context)
+{
+    try {
+        read_default_project(context);
+    } catch (const std::exception& damage) {
+        throw AppError(ErrorCode::INTEGRITY,
+                       "No se puede leer cuál es el proyecto de las grabaciones rápidas: irán a uno "
+                       "nuevo. El de antes sigue en Archivo.")
+            .with_detail(to_app_error(damage).detail.value_or(""));
     }
 }
 

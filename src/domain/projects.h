@@ -46,6 +46,8 @@ Project update(AppContext& context, const std::string& id, const ProjectPatch& p
 
 // For what is made without choosing a project. Made by the first call, and again once it is in the trash.
 Project default_project(AppContext& context);
+// Fails when what says which one it is is damaged: another one takes its place then.
+void require_readable_default(AppContext& context);
 
 // What a program left behind that was killed while it made a project. Only to be called while nobody makes
 // one.

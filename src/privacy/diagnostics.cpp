@@ -97,7 +97,8 @@ std::string data_lines(Queries& database)
     return lines + fmt::format("Integridad de la base de datos: {}\n", is_sound ? "correcta" : "CON ERRORES");
 }
 
-std::uint32_t replace_all(std::string& text, const std::string& part, std::string_view replacement)
+// Says how often it stood there.
+std::uint32_t hide(std::string& text, const std::string& part, std::string_view replacement)
 {
     std::uint32_t count = 0;
     for (std::size_t place = 0; (place = text.find(part, place)) != std::string::npos; ++count) {
@@ -119,10 +120,10 @@ std::string home_folder()
 
 std::uint32_t redact_report(const DataPaths& paths, const Scanner& scanner, std::string& report)
 {
-    std::uint32_t count = replace_all(report, text::valid_utf8(paths.root.string()), "<carpeta de datos>");
+    std::uint32_t count = hide(report, text::valid_utf8(paths.root.string()), "<carpeta de datos>");
     // A shorter one is the root of a disk, which tells nothing.
     if (const std::string home = home_folder(); home.size() > 3)
-        count += replace_all(report, home, "~");
+        count += hide(report, home, "~");
     const auto found = scanner.find({"diagnostics", "report"}, report);
     report = redact_text(report, found);
     return count + static_cast<std::uint32_t>(

@@ -46,7 +46,11 @@ ProbedFile probe_talk(const std::filesystem::path& file)
     try {
         probed = probe_file(file);
     } catch (const std::exception& failure) {
-        throw not_importable(to_app_error(failure).detail.value_or(""));
+        const AppError error = to_app_error(failure);
+        // Anything else says itself what it is: a program that is missing, or a film without its end.
+        if (error.recovery)
+            throw AppError(error);
+        throw not_importable(error.detail.value_or(""));
     }
     if (!is_importable(probed.format.format_name))
         throw not_importable("formato no admitido: " + probed.format.format_name);

@@ -82,6 +82,11 @@ Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop
         {.program = ffprobe_path(),
          .arguments = {"-v", "error", "-print_format", "json", "-show_format", "-show_streams", file}},
         {.stop = stop});
+    if (!run.succeeded() && run.errors.find("moov atom not found") != std::string::npos)
+        throw AppError::invalid_input("Al vídeo le falta el final: se cortó al grabarlo o al copiarlo.")
+            .with_recovery("Cópialo otra vez del aparato con el que lo grabaste. Si allí tampoco se ve, su "
+                           "programa quizá "
+                           "pueda repararlo.");
     if (!run.succeeded())
         throw tool_error("ffprobe", run);
     return parse_json(run.output);

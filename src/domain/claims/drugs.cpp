@@ -2,21 +2,12 @@
 
 #include "core/text.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <algorithm>
 
 namespace vellamor::claims
 {
-
-namespace
-{
-
-void replace_all(std::string& text, std::string_view wanted, std::string_view replacement)
-{
-    for (std::size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += replacement.size())
-        text.replace(at, wanted.size(), replacement);
-}
-
-}
 
 std::string spelled_alike(std::string_view folded_word)
 {
@@ -26,7 +17,7 @@ std::string spelled_alike(std::string_view folded_word)
     };
     std::string word(folded_word);
     for (const auto& [written, sound] : SPELLINGS)
-        replace_all(word, written, sound);
+        boost::replace_all(word, written, sound);
     return word;
 }
 

@@ -21,6 +21,9 @@ namespace
 // How wide a letter is on average, in letter sizes.
 constexpr double LETTER_WIDTH = 0.56;
 constexpr double CAPITAL_WIDTH = 0.64;
+// As they are drawn in a wide font: a size is that of the whole line, with what hangs below it.
+constexpr double DRAWN_WIDTH = 0.46;
+constexpr double DRAWN_CAPITAL_WIDTH = 0.55;
 
 class PieceScript
 {
@@ -38,8 +41,9 @@ public:
         const double fitting = usable / (std::max<int>(subtitles.max_chars_per_line, 8) * letter_width);
         subtitle_size = std::round(
             std::max(std::min(std::clamp(subtitles.size_rel, 0.02, 0.12) * height, fitting), 12.0));
+        const double drawn_width = subtitles.uppercase ? DRAWN_CAPITAL_WIDTH : DRAWN_WIDTH;
         subtitle_letters =
-            static_cast<std::size_t>(std::max(std::floor(usable / (subtitle_size * letter_width)), 1.0));
+            static_cast<std::size_t>(std::max(std::floor(usable / (subtitle_size * drawn_width)), 1.0));
         title_size = std::min(std::round(0.058 * height), width / 14);
         lower_size = std::min(width / 22, std::max(std::round(0.03 * height), 18.0));
         citation_size = std::min(width / 30, std::max(std::round(0.021 * height), 16.0));

@@ -171,10 +171,10 @@ public:
 
     void run()
     {
-        const auto unfinished = settings::get_or_default(context, UNFINISHED, Pieces());
+        const auto unfinished = settings::get_or_default(context, UNFINISHED, std::map<std::string, Json>());
         const bool has_unfinished = !unfinished.empty();
         for (const auto& [piece, reason] : unfinished)
-            add(static_cast<Reason>(reason), {piece});
+            add(reason_from(reason), {piece});
         for (const auto& [kind, id] : changes)
             if (!context.closing.stop_requested())
                 guard(fmt::format("{} {}", to_text(kind), id), [&] { note(kind, id); });
@@ -196,7 +196,16 @@ public:
     }
 
 private:
-    using Pieces = std::map<std::string, int>;
+    // By its name. Earlier versions stored its place among them.
+    static Reason reason_from(const Json& stored)
+    {
+        const auto names = description<Reason>.choices();
+        const auto known =
+            stored.is_string()
+                ? std::ranges::find(names, std::string_view(stored.get_string())) - names.begin()
+                : (stored.is_int64() ? stored.get_int64() : -1);
+        return known >= 0 && known < std::ssize(names) ? static_cast<Reason>(known) : Reason::OTHER;
+    }
 
     static inline const std::string UNFINISHED = "evidence.reviews.unfinished";
     // These are soon looked at again.
@@ -222,13 +231,10 @@ private:
 
     void remember_unfinished()
     {
-        Pieces unfinished;
-        for (const auto& [piece, reason] : pieces)
-            unfinished.emplace(piece, static_cast<int>(reason));
-        if (unfinished.empty())
+        if (pieces.empty())
             settings::remove(context, UNFINISHED);
         else
-            settings::set(context, UNFINISHED, unfinished);
+            settings::set(context, UNFINISHED, pieces);
     }
 
     void note_citing()

@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <algorithm>
 #include <optional>
 
@@ -44,12 +46,6 @@ bool begins_a_line(std::string_view name)
     return std::ranges::find(NAMES, name) != std::end(NAMES);
 }
 
-void replace_all(std::string& text, std::string_view entity, char character)
-{
-    for (std::size_t at = 0; (at = text.find(entity, at)) != text.npos; ++at)
-        text.replace(at, entity.size(), 1, character);
-}
-
 }
 
 std::string raised(std::string_view text)
@@ -89,9 +85,9 @@ std::string without_markup(std::string_view text)
             raised_from.reset();
         }
     }
-    replace_all(result, "&lt;", '<');
-    replace_all(result, "&gt;", '>');
-    replace_all(result, "&amp;", '&');
+    boost::replace_all(result, "&lt;", "<");
+    boost::replace_all(result, "&gt;", ">");
+    boost::replace_all(result, "&amp;", "&");
     return on_one_line(result);
 }
 

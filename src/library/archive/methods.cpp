@@ -52,6 +52,7 @@ void register_archive(AppContext& context, Router& router)
     router.add("library.project_undelete", undelete_project);
     router.add("library.project_purge", purge_project);
     router.add("library.trashed_pieces", trashed_pieces);
+    router.add("library.trashed_texts", trashed_texts);
     router.add("library.piece_delete", delete_piece);
     router.add("library.piece_undelete", undelete_piece);
     router.add("library.piece_purge", purge_piece);

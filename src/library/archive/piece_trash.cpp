@@ -38,6 +38,16 @@ std::vector<TrashedPiece> trashed_pieces(AppContext& context)
     return context.database.query<TrashedPiece>(TRASHED + " ORDER BY content_pieces.deleted_at DESC, title");
 }
 
+std::vector<TrashedText> trashed_texts(AppContext& context)
+{
+    return context.database.query<TrashedText>(fmt::format(
+        "SELECT title, 1 AS is_publication FROM content_pieces WHERE {0} AND (deleted_at IS NOT NULL OR "
+        "project_id IN (SELECT id FROM projects WHERE deleted_at IS NOT NULL)) UNION ALL SELECT data ->> "
+        "'title', 0 FROM scripts WHERE project_id IN (SELECT id FROM projects WHERE deleted_at IS NOT NULL) "
+        "AND id NOT IN (SELECT script_id FROM content_pieces WHERE script_id IS NOT NULL AND {0})",
+        IS_PUBLICATION));
+}
+
 bool delete_piece(AppContext& context, const IdArg& args)
 {
     context.database.write([&](Transaction& transaction) {

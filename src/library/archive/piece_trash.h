@@ -15,6 +15,16 @@ struct TrashedPiece {
 };
 RECORD(TrashedPiece, id, title, kind, project_name, deleted_at)
 
+// What somebody may look for in vain among his scripts or publications.
+struct TrashedText {
+    std::string title;
+    bool is_publication = false;
+};
+RECORD(TrashedText, title, is_publication)
+
+// Those in the trash, and those of a project that lies there.
+std::vector<TrashedText> trashed_texts(AppContext& context);
+
 // The last one first.
 std::vector<TrashedPiece> trashed_pieces(AppContext& context);
 bool delete_piece(AppContext& context, const IdArg& args);

@@ -9,7 +9,7 @@
 #include "core/unfinished_folder.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
-#include "domain/summaries.h"
+#include "domain/records/pieces.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/manifest.h"
 
@@ -56,8 +56,12 @@ ProjectContents contents_of(Queries& database, const std::string& id)
         return *database.query_first<std::uint32_t>(
             fmt::format("SELECT count(*) FROM {} WHERE project_id = ? AND {}", table, condition), id);
     };
-    return {.pieces = count("content_pieces", "deleted_at IS NULL"),
-            .scripts = count("scripts", store::STANDS_FOR_ITSELF),
+    // Also those that lie in the trash alone.
+    return {.pieces = count("content_pieces"),
+            .scripts = count("scripts",
+                             fmt::format("id NOT IN (SELECT script_id FROM content_pieces WHERE script_id IS "
+                                         "NOT NULL AND {})",
+                                         IS_PUBLICATION)),
             .sessions = count("recording_sessions"),
             .decks = count("decks")};
 }

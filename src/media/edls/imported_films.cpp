@@ -86,7 +86,9 @@ void look_at_films(AppContext& context, const std::string& session_id)
         if (!is_unknown(track))
             continue;
         const auto file = sessions::file_in_session(session, track, track.segments.front().file);
-        if (!std::filesystem::exists(file))
+        // Its disk may come back.
+        std::error_code unreachable;
+        if (!std::filesystem::exists(file, unreachable))
             continue;
         Track looked_at = track;
         sessions::take_form(looked_at, probe_file(context.folders.authorize_path(file), context.closing));
@@ -108,13 +110,15 @@ void look_at_films(AppContext& context, const std::string& session_id)
                 if (sessions::has_picture(track) &&
                     (before.width != after.width || before.height != after.height))
                     resized.push_back({track.id, before, after});
-                has_new_look |= sessions::has_many_colors(film);
+                // Its light copy stood upright already.
+                const bool was_turned = before.width == after.height && before.height == after.width;
+                has_new_look |= sessions::has_many_colors(film) || (!resized.empty() && !was_turned);
                 track.width = film.width;
                 track.height = film.height;
                 track.film = film.film;
             }
         });
-        if (!resized.empty() || has_new_look)
+        if (has_new_look)
             clear_state<Derivatives>(transaction, session_id);
         if (resized.empty())
             return;

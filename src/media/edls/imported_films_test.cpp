@@ -2,6 +2,8 @@
 
 #include "core/process/ffmpeg.h"
 #include "core/store/history.h"
+#include "domain/projects.h"
+#include "domain/records/pieces.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
 #include "media/edls/edl_fixture.h"
@@ -50,17 +52,27 @@ TEST_F(EdlFixture, FilmsThatWereTakenForWideOnesAreSeenUpright)
     context.folders.add_authorized_root(folder.path());
     make_session("turned", {0, 1, -1, 0});
     make_session("plain", {1, 0, 0, 1});
+    // One that may come back from the trash.
+    make_session("thrown", {0, -1, 1, 0});
+    store::save(context, ContentPiece{.id = "pthrown",
+                                      .project_id = projects::default_project(context).id,
+                                      .title = "Charla"});
+    context.database.execute("UPDATE content_pieces SET deleted_at = '2027-01-01' WHERE id = 'pthrown'");
     look_at_all_films(context);
 
     const auto needs_look = [&](const std::string& id) {
         const auto edl = store::get<EditDecisionList>(context, id);
-        EXPECT_EQ(timeline::items<MarkerItem>(edl).size(), edl.revision - 1);
-        return timeline::items<MaskItem>(edl).at(0).content.needs_manual_review;
+        const bool is_unseen = timeline::items<MaskItem>(edl).at(0).content.needs_manual_review;
+        EXPECT_EQ(timeline::items<MarkerItem>(edl).size(), is_unseen ? 1 : 0);
+        return is_unseen;
     };
     EXPECT_EQ(store::get<RecordingSession>(context, "turned").tracks[0].height, 64);
     EXPECT_TRUE(needs_look("eturned"));
     EXPECT_EQ(store::get<RecordingSession>(context, "plain").tracks[0].height, 36);
     EXPECT_FALSE(needs_look("eplain"));
+    EXPECT_EQ(store::get<RecordingSession>(context, "thrown").tracks[0].height, 64);
+    context.database.execute("UPDATE content_pieces SET deleted_at = NULL");
+    EXPECT_TRUE(needs_look("ethrown"));
     // Once is enough.
     look_at_all_films(context);
     EXPECT_EQ(store::get<EditDecisionList>(context, "eturned").revision, 2);

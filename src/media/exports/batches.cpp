@@ -8,7 +8,7 @@
 #include "domain/projects.h"
 #include "media/formats.h"
 
-#include <fmt/format.h>
+#include <fmt/chrono.h>
 
 #include <algorithm>
 
@@ -27,7 +27,8 @@ ExportBatch make_batch(AppContext& context, const BatchRequest& request)
                          .name = std::string(name.empty() ? "Lote" : name),
                          .final_export = request.final_export,
                          .created_at = now_rfc3339()};
-    const std::string day = batch.created_at.substr(0, 10);
+    // The user's own, who looks for it by that.
+    const std::string day = fmt::format("{:%Y-%m-%d}", fmt::localtime(std::time(nullptr)));
     const std::string folder = fitting_file_name(fmt::format("{} {}", day, projects::folder_name(batch.name)),
                                                  fmt::format(" [{}]", batch.id.substr(batch.id.size() - 6)));
     batch.output_dir = context.folders.authorize_path(media.exports_dir / folder);
@@ -36,24 +37,35 @@ ExportBatch make_batch(AppContext& context, const BatchRequest& request)
     return batch;
 }
 
-// Whoever asks for all of it once more while it is made gets the batch that makes it, and no empty folder.
-std::optional<ExportBatch> earlier_batch(AppContext& context, const ExportBatch& batch,
-                                         const std::vector<Job>& jobs)
+// The folder of the batch that a job belongs to, or that of all exports.
+std::string folder_of(AppContext& context, const Job& job)
 {
-    std::optional<ExportBatch> earlier;
-    for (const Job& job : jobs) {
-        earlier = context.database.query_first<ExportBatch>(
-            "SELECT media_export_batches.* FROM media_export_batches "
-            "JOIN jobs ON payload ->> 'batch_id' = media_export_batches.id WHERE jobs.id = ?",
-            job.id);
-        if (!earlier || earlier->id == batch.id)
-            return std::nullopt;
-    }
-    if (earlier) {
+    if (const auto batch =
+            context.database.query_first<std::string>("SELECT output_dir FROM media_export_batches JOIN jobs "
+                                                      "ON payload ->> 'batch_id' = media_export_batches.id "
+                                                      "WHERE jobs.id = ?",
+                                                      job.id))
+        return *batch;
+    const auto edl = context.database.query_first<std::string>(
+        "SELECT payload ->> 'edl_id' FROM jobs WHERE id = ?", job.id);
+    const auto list = edl ? store::find<EditDecisionList>(context, *edl) : std::nullopt;
+    return list ? text::valid_utf8(open_session_media(context, list->session_id).exports_dir.string()) : "";
+}
+
+// Where all of it will lie. What is on its way already stays where it is, and a new folder that would stay
+// empty goes.
+std::vector<std::string> folders_of(AppContext& context, const ExportBatch& batch,
+                                    const std::vector<Job>& jobs)
+{
+    std::vector<std::string> folders;
+    for (const Job& job : jobs)
+        if (std::string folder = folder_of(context, job); std::ranges::find(folders, folder) == folders.end())
+            folders.push_back(std::move(folder));
+    if (!folders.empty() && std::ranges::find(folders, batch.output_dir) == folders.end()) {
         context.database.execute("DELETE FROM media_export_batches WHERE id = ?", batch.id);
         std::filesystem::remove(context.folders.authorize_path(batch.output_dir));
     }
-    return earlier;
+    return folders;
 }
 
 BatchRejection rejection(AppContext& context, const std::string& edl_id, const AppError& reason)
@@ -116,9 +128,14 @@ ExportBatchResult request_batch(AppContext& context, const BatchRequest& request
             }
         }
     }
-    if (const auto earlier = earlier_batch(context, batch, result.jobs)) {
-        result.batch_id = earlier->id;
-        result.output_dir = earlier->output_dir;
+    result.folders = folders_of(context, batch, result.jobs);
+    if (!result.folders.empty() && !find_batch(context, batch.id)) {
+        result.output_dir = result.folders.front();
+        result.batch_id =
+            context.database
+                .query_first<std::string>("SELECT id FROM media_export_batches WHERE output_dir = ?",
+                                          result.output_dir)
+                .value_or("");
         return result;
     }
     write_batch_file(context, batch.id);

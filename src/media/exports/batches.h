@@ -33,8 +33,10 @@ struct ExportBatchResult {
     std::string output_dir;
     std::vector<Job> jobs;
     std::vector<BatchRejection> rejected;
+    // Several when some of them were on their way already.
+    std::vector<std::string> folders;
 };
-RECORD(ExportBatchResult, batch_id, output_dir, jobs, rejected)
+RECORD(ExportBatchResult, batch_id, output_dir, jobs, rejected, folders)
 
 // Whatever is refused stops none of the others.
 ExportBatchResult request_batch(AppContext& context, const BatchRequest& request);

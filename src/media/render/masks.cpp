@@ -130,12 +130,10 @@ std::vector<Span> covered(const Layer& layer, const EdlItem& mask, const Grid& f
     return spans;
 }
 
-std::optional<Box> united(const std::optional<Box>& one, const std::optional<Box>& other)
+Box united(const Box& one, const Box& other)
 {
-    if (!one || !other)
-        return one ? one : other;
-    return Box{std::min(one->left, other->left), std::min(one->top, other->top),
-               std::max(one->right, other->right), std::max(one->bottom, other->bottom)};
+    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
+            std::max(one.bottom, other.bottom)};
 }
 
 // What is hidden of the layer for some of its pictures, in even pixels.
@@ -144,36 +142,29 @@ struct Cover {
     Box box;
 };
 
-// A picture may be seen a little earlier or later than it was recorded: where the mask moves, it covers what
-// it covers in the pictures beside it too.
 std::vector<Cover> covers_of(const Side& across, const Side& down, const std::vector<Span>& spans,
                              const Grid& frames)
 {
     const auto box_at = [&](std::int64_t frame) -> std::optional<Box> {
-        const std::int64_t time = frames.ns(frame);
-        const auto x = reach_at(across, time);
-        const auto y = reach_at(down, time);
+        const auto x = reach_at(across, frames.ns(frame));
+        const auto y = reach_at(down, frames.ns(frame));
         return x && y ? std::optional(Box{x->start, y->start, x->end, y->end}) : std::nullopt;
     };
     std::vector<Cover> covers;
     const bool is_fixed = !moves(across) && !moves(down);
     for (const Span& span : spans) {
+        auto box = box_at(span.start);
         if (is_fixed) {
-            if (const auto box = box_at(span.start))
+            if (box)
                 covers.push_back({span, *box});
             continue;
         }
-        std::optional<Box> before = box_at(span.start - 1);
-        std::optional<Box> now = box_at(span.start);
         for (std::int64_t frame = span.start; frame < span.end; ++frame) {
-            const auto after = box_at(frame + 1);
-            const auto box = united(united(before, now), after);
-            if (box && !covers.empty() && covers.back().frames.end == frame && covers.back().box == *box)
-                ++covers.back().frames.end;
-            else if (box)
-                covers.push_back({{frame, frame + 1}, *box});
-            before = now;
-            now = after;
+            // A picture stays until the next one, and the mask goes on over it.
+            const auto next = box_at(frame + 1);
+            if (box)
+                covers.push_back({{frame, frame + 1}, next ? united(*box, *next) : *box});
+            box = next;
         }
     }
     return covers;
@@ -188,7 +179,7 @@ public:
     {
         std::vector<Span> spans;
         for (const Cover& cover : covers) {
-            box = *united(box, cover.box);
+            box = united(box, cover.box);
             spans.push_back(cover.frames);
         }
         std::ranges::sort(spans, {}, &Span::start);

@@ -248,7 +248,11 @@ ExportFinishResult close(AppContext& context, const DeckExport& batch, const Pre
         if (!manifest.draft && manifest.review)
             mark_as_exported(context, transaction, manifest.review->piece_id);
     };
-    BatchFile file = batch.folder.add(wanted, to_indented_json(manifest));
+    // Beside the files, which go to others with it: nobody else has this computer's folders.
+    ExportManifest written = manifest;
+    for (DeckExportFile& exported : written.files)
+        exported.path = exported.file_name;
+    BatchFile file = batch.folder.add(wanted, to_indented_json(written));
     entity_changed(context.events, EntityKind::DECK_EXPORT, batch.deck.id);
     return {manifest, listed(batch, ExportFormat::MANIFEST, std::move(file))};
 }

@@ -146,7 +146,11 @@ TEST_F(ExportsTest, FilesAndManifestLieInOneFolder)
     EXPECT_EQ(manifest.at("sources").at(0).at("title"), "Fuente");
     EXPECT_EQ(manifest.at("missing_source_ids"), Json(boost::json::array{"s1"}));
     EXPECT_EQ(manifest.at("review"), Json());
-    EXPECT_EQ(parse_json(read_file(folder / "manifiesto.json")), manifest);
+    // It goes to others with the files, and tells them nothing of this computer.
+    Json written = manifest;
+    for (Json& file : written.at("files").as_array())
+        file.at("path") = file.at("file_name");
+    EXPECT_EQ(parse_json(read_file(folder / "manifiesto.json")), written);
     EXPECT_EQ(audited().at(0), AuditKind::EXPORT_COMPLETED);
     EXPECT_EQ(failure_of([&] { finish(id_of(batch)); }).message, "No se ha encontrado: lote de exportación");
     EXPECT_EQ(call("slides.exports", fmt::format(R"({{"id":"{}"}})", deck.id)).as_array().size(), 6);

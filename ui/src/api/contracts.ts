@@ -1923,6 +1923,7 @@ export type ExportBatchResult = {
     output_dir: string;
     jobs: Job[];
     rejected: BatchRejection[];
+    folders: string[];
 };
 
 export type ExportBeginArgs = {
@@ -5552,6 +5553,11 @@ export type TrashedProject = {
     used_elsewhere: UsedElsewhere;
 };
 
+export type TrashedText = {
+    title: string;
+    is_publication: boolean;
+};
+
 export type TreeArgs = {
     include_archived?: boolean;
 };
@@ -6104,6 +6110,7 @@ export type Methods = {
     "library.tags": { args: Record<string, never>; result: TagCount[] };
     "library.trash": { args: Record<string, never>; result: TrashedProject[] };
     "library.trashed_pieces": { args: Record<string, never>; result: TrashedPiece[] };
+    "library.trashed_texts": { args: Record<string, never>; result: TrashedText[] };
     "library.tree": { args: TreeArgs; result: LibraryTree };
     "media.assistant_apply": { args: AssistantApplyArgs; result: AssistantApplyResult };
     "media.assistant_cancel": { args: TokenArg; result: AssistantCancelResult };

@@ -2,6 +2,8 @@ import { rememberedSize, useRememberedSize } from "./remembered";
 
 const LETTERS = "atajos de una letra";
 
+const TEXTS = "textarea, input:not([type=checkbox], [type=radio], [type=range], [type=button])";
+
 // Whoever presses Tab within a text may want room there, and types on without a look: his letters are no commands, and
 // the blanks between his words press no button.
 let typesOn: "no" | "maybe" | "yes" = "no";
@@ -12,6 +14,8 @@ export function followTyping(event: KeyboardEvent | PointerEvent) {
     const element = document.activeElement as HTMLElement | null;
     if (key === "Tab" && !event.shiftKey)
         typesOn = element?.isContentEditable || element?.matches("textarea") ? "maybe" : "no";
+    // There is another text by now, and all of it belongs there.
+    else if (element?.isContentEditable || element?.matches(TEXTS)) typesOn = "no";
     else if (key === " " && typesOn === "yes") event.preventDefault();
     else if (key.length === 1 && key !== " " && typesOn !== "no") typesOn = "yes";
     else if (key !== "Shift") typesOn = "no";

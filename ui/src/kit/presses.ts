@@ -17,9 +17,8 @@ const isPress = (key: string) => key === "Enter" || key === " ";
 // Says that it gives something up, accepts or signs it (Button).
 export const isDeciding = (element: Element) => element.matches("[data-decides]");
 
-// Without what it counts.
-const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "");
-const nameOf = (control: Element | null) => control?.ariaLabel || textOf(control) || "";
+// Without what it counts. A button without a text, such as an arrow, may be meant to go on.
+const textOf = (control: Element | null) => control?.textContent.replace(/\d+/g, "") ?? "";
 
 const noPointer = { at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
 
@@ -64,8 +63,8 @@ export function spareSecondEnter(opener: Element | null) {
 // Once its work is done, a button may stand for the opposite. Nobody has read that yet.
 function spareTurned() {
     const { control, said, name } = last.key;
-    if (control?.isConnected && isPress(name) && isDeciding(control) && nameOf(control) !== said) {
-        last.key = { ...last.key, said: nameOf(control) };
+    if (control?.isConnected && isPress(name) && isDeciding(control) && textOf(control) !== said) {
+        last.key = { ...last.key, said: textOf(control) };
         spare(control);
     }
 }
@@ -82,23 +81,22 @@ function guardKeys(event: KeyboardEvent) {
         return;
     }
     const isSecond = isPress(before.name) && at - before.at < DOUBLE_PRESS;
-    const isOther = control !== before.control || nameOf(control) !== before.said;
+    const isOther = control !== before.control || textOf(control) !== before.said;
     const isSpared = control !== null && spared?.control === control && at < spared.until;
     if (isPress(name) && (isSpared || (isSecond && isOther && control && isDeciding(control)))) {
         // Nor does a third one press it.
         last.key = { ...before, at };
         return stop(event);
     }
-    last.key = { name, at, control, said: nameOf(control) };
+    last.key = { name, at, control, said: textOf(control) };
 }
 
 // The second click of a double click is meant for what the first one hit. What lies below the pointer by then, such as the
 // next entry of a list or the answer to a question, must not take it, nor the focus from what the first one has opened.
-// And what the first click has had done, such as an export, is not done twice, however quick it was; a button without a
-// text, such as an arrow, may be meant to go on.
+// And what the first click has had done, such as an export, is not done twice, however quick it was.
 function guardDoubleClicks() {
     let hit: Element | null = null;
-    let said: string | undefined;
+    let said = "";
     let hasWorked = false;
     const isElsewhere = ({ target }: Event) => hit !== null && !hit.contains(target as Element);
     function onPointerDown(event: PointerEvent) {

@@ -14,6 +14,7 @@ test.each([
     ["montaj", "/montaje"],
     ["conflicto intereses", "/perfil?seccion=conflictos"],
     ["retractacion", "/revision?vista=guardian"],
+    ["visión", "/revision"],
 ])("«%s» leads to %s", (query, address) => {
     expect(findPlaces(query)[0]?.to).toBe(address);
 });

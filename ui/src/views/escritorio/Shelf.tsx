@@ -1,4 +1,5 @@
 import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
+import { InTrash } from "../../features/trash/InTrash";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
@@ -114,6 +115,7 @@ export function Shelf({ openId, onOpen, actions, onClose }: Props) {
                         value={status}
                         onChange={setStatus}
                     />
+                    <InTrash of="scripts" search={search} />
                 </div>
                 <Loaded from={scripts} label="Cargando guiones…">
                     {(all) => {

@@ -27,7 +27,7 @@ export function Damage({ report, session, missing, player }: Props) {
                     {count(report.segments_checked, "archivo comprobado", "archivos comprobados")} al procesar
                     la sesión: entonces no faltaba ni había cambiado nada.
                 </p>
-                <p className="montaje__whole">
+                <p className="montaje__whole" data-missing={missing > 0 || undefined}>
                     <Icon name={missing === 0 ? "check" : "triangle"} />{" "}
                     {missing === 0
                         ? "Ahora están todos en su carpeta, con su tamaño."

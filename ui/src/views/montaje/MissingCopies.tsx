@@ -17,7 +17,7 @@ export function MissingCopies({
             body={`Sin ellas no se puede ver ni oír la grabación. ${
                 missing === 0
                     ? "Los originales están en su carpeta."
-                    : `${count(missing, "archivo original no está", "archivos originales no están")} en su carpeta: si tienes otro disco con ellos, conéctalo.`
+                    : `${count(missing, "archivo original no está", "archivos originales no están")} en su carpeta. Si el disco está desconectado, conéctalo.`
             }`}
             action={
                 <Button

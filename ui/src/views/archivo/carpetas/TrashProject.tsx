@@ -36,7 +36,7 @@ export function TrashProject({ project: { id, name }, onClose, onTrashed }: Prop
                 title="Tus grabaciones originales no se borran"
                 body="El proyecto deja de aparecer en la biblioteca, pero su carpeta y todos sus archivos siguen intactos en disco. Podrás restaurarlo desde «Mantenimiento › Papelera». Eliminar los originales es otra acción, aparte y con doble confirmación."
             />
-            {contents && <p>Con él van {contents}.</p>}
+            {contents && <p>Se lleva consigo {contents}.</p>}
             <Input
                 label={`Escribe «${name}» para confirmar`}
                 spellCheck={false}

@@ -52,7 +52,7 @@ export function FreeSpace() {
                                         "grabación conserva su copia ligera",
                                         "grabaciones conservan su copia ligera",
                                     )}
-                                    body={`Ahora no se encuentran todos sus originales, y es lo que queda para verlas: ${new Intl.ListFormat("es").format(kept)}.`}
+                                    body={`Ahora no se encuentran todos los originales de ${new Intl.ListFormat("es").format(kept.map((title) => `«${title}»`))}: solo queda la copia ligera para ver lo grabado.`}
                                 />
                             )}
                             <Checkbox

@@ -56,9 +56,9 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
                 title="Esta acción borra las grabaciones originales y no se puede deshacer"
                 body={`Se eliminará de disco la carpeta completa del proyecto «${name}»: originales, derivados y exportaciones. Si quieres conservarlos, haz antes una copia completa con medios.`}
             />
-            {contents && <p>Con él se van {contents}.</p>}
+            {contents && <p>Con él se borra lo que contiene: {contents}.</p>}
             {staying && (
-                <p>Se conservan {staying} que usan piezas de otros proyectos: pasan a esos proyectos.</p>
+                <p>No se borra lo que usan piezas de otros proyectos, que pasa a ellos: {staying}.</p>
             )}
             {used.films.length > 0 && (
                 <div>

@@ -45,12 +45,12 @@ export async function requestExports({ pieces, aspects, files, batchName }: Want
         notify.ok("Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
         return [];
     }
-    const { jobs, rejected, output_dir } = await rpc("media.export_batch", {
+    const { jobs, rejected, folders } = await rpc("media.export_batch", {
         name: batchName.trim() || "Lote",
         items,
         final_export: isFinal,
         options: settings,
     });
-    notify.ok(`Lote en marcha: ${count(jobs.length, "exportación", "exportaciones")}`, output_dir);
+    notify.ok(`Lote en marcha: ${count(jobs.length, "exportación", "exportaciones")}`, folders.join("\n"));
     return rejected;
 }

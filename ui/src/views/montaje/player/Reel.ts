@@ -3,10 +3,16 @@ import { isInWebview } from "../../../api/connection";
 const SECOND = 1_000_000_000;
 // Rounding must not lead to the picture before.
 const WITHIN = 1_000_000;
+// As near to a place as the program's window gets for sure: less than half a picture away.
+const NEAR = 16 * WITHIN;
+// A jump that ends elsewhere is tried again so many times.
+const MOST_JUMPS = 3;
 // No element tells the same time for longer while it plays.
 const STANDS = 300;
 // One that stands still for longer is loaded again, and gets twice as long.
-const LONGEST_STANDSTILL = 3000;
+const LONGEST_STANDSTILL = 1000;
+// Once it has run for so long, it was no slow computer.
+const WELL = 5000;
 
 let sound: AudioContext | undefined;
 
@@ -33,6 +39,11 @@ export class Reel {
     #gain: GainNode | null = null;
     #target: number | null = null;
     #isSeeking = false;
+    // Where the last jump leads, and how many have led there.
+    #sought: number | null = null;
+    #jumps = 0;
+    // Where it stands since: the element may tell some milliseconds more or less, and would be sent there for ever.
+    #place: number | null = null;
     #seekedAt = 0;
     #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
     #told = 0;
@@ -79,7 +90,7 @@ export class Reel {
         if (this.#target !== null) return this.#target;
         const told = this.element.currentTime * SECOND;
         const run = this.#run;
-        if (!run) return told;
+        if (!run) return this.#place ?? told;
         if (!run.hasMoved) {
             if (told === run.from) return told;
             run.hasMoved = true;
@@ -91,6 +102,7 @@ export class Reel {
         const expected = this.#time + (wall - this.#toldAt) * speed;
         if (told === this.#told)
             return this.element.ended || wall - this.#toldAt < STANDS ? expected : this.#time;
+        if (wall - run.ordered > WELL) this.#patience = LONGEST_STANDSTILL;
         const error = told - expected;
         this.#time = Math.abs(error) > 60_000_000 ? told : expected + error / 8;
         [this.#told, this.#toldAt] = [told, wall];
@@ -124,6 +136,7 @@ export class Reel {
         if (this.#run || !this.isReady || this.hasFailed) return;
         const run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
         this.#run = run;
+        this.#place = null;
         // Unless it was stopped meanwhile, it is tried again with the next frame.
         element.play().catch(() => {
             if (this.#run === run) this.#run = null;
@@ -151,6 +164,9 @@ export class Reel {
         // Once at its end, the program's window goes nowhere before it plays. Loaded again, it comes back here.
         if (this.element.ended) return this.element.load();
         this.#isSeeking = true;
+        this.#place = null;
+        this.#jumps = this.#target === this.#sought ? this.#jumps + 1 : 1;
+        this.#sought = this.#target;
         this.#seekedAt = performance.now();
         // At the very end there is no picture.
         const last = this.element.duration * SECOND - WITHIN;
@@ -162,10 +178,13 @@ export class Reel {
         Reel.jump += (Math.min(performance.now() - this.#seekedAt, 2000) - Reel.jump) / 4;
         if (this.#target === null) return;
         const missed = Math.abs(this.element.currentTime * SECOND - this.#target);
-        // Somebody has asked for another place meanwhile. Beyond the end of the file there is none.
-        if (missed > 3 * WITHIN && !this.element.ended && this.#target < this.element.duration * SECOND)
-            return this.#seek();
+        // Beyond the end of the file there is no place.
+        const isWithin = !this.element.ended && this.#target < this.element.duration * SECOND;
+        const isOther = this.#target !== this.#sought;
+        if (isWithin && (isOther || (missed > NEAR && this.#jumps < MOST_JUMPS))) return this.#seek();
+        this.#place = this.#target;
         this.#target = null;
+        this.#sought = null;
         this.onChange();
     }
 }

@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import type { PublicationListItem, WorkflowStatus } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { StatusChip } from "../../../features/review/StatusChip";
+import { InTrash } from "../../../features/trash/InTrash";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -170,6 +171,7 @@ function FilterRow({ value, lines, onChange }: FiltersProps) {
             {select("kind", "Tipo", [{ value: "", label: "Todos los tipos" }, ...kindOptions])}
             {select("platform", "Plataforma", platformOptions)}
             {select("line", "Línea editorial", [{ value: "", label: "Todas las líneas" }, ...lines])}
+            <InTrash of="publications" search={value.search} />
         </div>
     );
 }
