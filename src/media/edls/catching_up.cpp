@@ -77,8 +77,8 @@ std::string with_marks_of(std::string_view written, std::string_view heard, std:
     const std::string_view letter = text::first_characters(now.words, 1);
     const bool is_raised = has_capital(there.words) && !has_capital(old.words);
     return fmt::format("{}{}{}{}", there.before == old.before ? now.before : there.before,
-                       is_raised ? text::upper(letter) : std::string(letter),
-                       now.words.substr(letter.size()), there.after == old.after ? now.after : there.after);
+                       is_raised ? text::upper(letter) : std::string(letter), now.words.substr(letter.size()),
+                       there.after == old.after ? now.after : there.after);
 }
 
 // One subtitle, what was heard when it was made, what the transcript says there now, and what somebody may
