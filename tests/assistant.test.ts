@@ -53,6 +53,9 @@ const focused = (page: Page) =>
 const titles = ({ tracks }: EditDecisionList) =>
     tracks.flatMap(({ items }) => items.flatMap(({ kind }) => (kind.type === "TITLE" ? [kind.text] : [])));
 
+// A second Enter that comes as fast as that of somebody who presses it twice decides nothing.
+const TO_THINK = 400;
+
 test("proposals by rules are accepted with one key, and taken back, without a mouse", async () => {
     const { page, stored } = await openPiece();
     const before = await stored();
@@ -66,6 +69,7 @@ test("proposals by rules are accepted with one key, and taken back, without a mo
     await page.keyboard.press("Shift+Tab");
     await page.keyboard.press("Enter");
     await expect.poll(() => focused(page)).toMatch(/^00:45.5 .*Mañana.*: Aceptar$/);
+    await page.waitForTimeout(TO_THINK);
     await page.keyboard.press("Enter");
     await expect.poll(() => focused(page)).toMatch(/Fundido a negro.*: Aceptar$/);
     await page.keyboard.press("Control+s");
@@ -142,6 +146,8 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     });
     await button(page, "Asistente de montaje").press("Enter");
     await button(page, "Proponer con IA").press("Enter");
+    await button(page, "Autorizar y enviar").waitFor();
+    await page.waitForTimeout(TO_THINK);
     await button(page, "Autorizar y enviar").press("Enter");
     await expect.poll(() => provider.received.length).toBe(1);
     const [{ body }] = provider.received;
@@ -170,6 +176,7 @@ test("an AI is sent what is left in the piece, and its proposals stay with their
     // What the rules propose doesn't take the place of what was paid for.
     await button(page, "Proponer sin conexión").press("Enter");
     await page.getByText("2 de ellas de la IA").waitFor();
+    await page.waitForTimeout(TO_THINK);
     await button(page, "Aceptar todas las de este tipo").first().press("Enter");
     await page.getByText("Aceptada", { exact: true }).first().waitFor();
     await page.keyboard.press("Control+s");

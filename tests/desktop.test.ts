@@ -495,6 +495,30 @@ test("stores the last letters too when it is closed at once", async () => {
     await backend.stop();
 });
 
+test("what is typed after a click in another field stands there, however busy the page is", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "campo") });
+    const places = await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        window.addEventListener("mousedown", () => {
+            const end = Date.now() + 300;
+            while (Date.now() < end);
+        });
+        return ["0", "50px"].map((top) => {
+            const field = document.body.appendChild(document.createElement("input"));
+            Object.assign(field.style, { position: "fixed", zIndex: 99, left: 0, top });
+            return field.getBoundingClientRect().top + 10;
+        });
+    });
+    for (const place of places) await desktop.click(20, place);
+    await desktop.press("1 2 3");
+    const texts = () =>
+        desktop.run(() =>
+            [...document.querySelectorAll<HTMLInputElement>("body > input")].map(({ value }) => value),
+        );
+    await expect.poll(texts).toEqual(["", "123"]);
+    expect(await desktop.close()).toBe(0);
+});
+
 test("a page that is busy gets the letters before the double click that came after them", async () => {
     const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "orden") });
     await desktop.run(async () => {

@@ -152,10 +152,13 @@ TEST_F(MovingTest, APurgeLeavesWhatPiecesElsewhereAreMadeOf)
     call("library.piece_update", {{"id", copy.at("id")}, {"patch", {{"project_id", project}}}});
     call("library.project_delete", {{"id", old_project}, {"confirm_name", "Vieja"}});
     const Json told = call("library.trash", {}).at(0).at("used_elsewhere");
-    EXPECT_EQ(told.at("scripts"), 2);
+    EXPECT_EQ(told.at("scripts"), 1);
     EXPECT_EQ(told.at("decks"), 1);
     call("library.project_undelete", {{"id", old_project}});
+    // What lies in the trash beside it comes back whole too.
+    call("library.project_delete", {{"id", project}, {"confirm_name", "Nueva"}});
     purge(old_project, "Vieja");
+    call("library.project_undelete", {{"id", project}});
     EXPECT_EQ(store::get<Script>(backend.context, "guion").project_id, project);
     expect_whole(deck.id, project);
 }

@@ -36,8 +36,13 @@ std::optional<Deadline> TrackRun::first_data()
 {
     // What ffmpeg has heard of a sound system when it tells of its first sound.
     constexpr std::chrono::milliseconds heard_before(100);
+    // A busy computer hears of it that much later.
+    constexpr std::chrono::milliseconds usual_delay(150);
     const auto start = process.input_start();
-    return start && learns_delay ? std::max(*start, *process.input_opened() - heard_before) : start;
+    if (!start || !learns_delay)
+        return start;
+    const Deadline heard = *process.input_opened() - heard_before;
+    return heard - *start > usual_delay ? heard : *start;
 }
 
 std::vector<std::string> TrackRun::read_lines()

@@ -76,7 +76,8 @@ struct Starting::Parts {
             [](gpointer parts) {
                 auto& self = *static_cast<Parts*>(parts);
                 self.open_dialog();
-                gtk_window_present(GTK_WINDOW(self.dialog));
+                if (self.dialog)
+                    gtk_window_present(GTK_WINDOW(self.dialog));
             },
             this);
     }
@@ -93,6 +94,8 @@ struct Starting::Parts {
                          FALSE, 8);
         gtk_dialog_add_button(GTK_DIALOG(dialog), "_Cerrar Vellamor", GTK_RESPONSE_CLOSE);
         g_signal_connect_swapped(dialog, "response", G_CALLBACK(+[](Parts* self) { self->give_up(); }), this);
+        // It stays until what it tells of is over.
+        g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
         tell(title, text);
         gtk_widget_show_all(dialog);
         gtk_widget_set_visible(bar, can_end ? FALSE : TRUE);

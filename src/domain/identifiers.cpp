@@ -63,14 +63,17 @@ bool is_number_after(std::string_view text, std::string_view prefix)
     return text.starts_with(prefix) && are_digits(text.substr(prefix.size()));
 }
 
-// What publishers put behind the DOI in the address of an article.
+// What publishers put behind the DOI in the address of an article, perhaps with a language: "/full/es".
 std::string_view without_view(std::string_view doi)
 {
     constexpr std::string_view VIEWS[] = {"/full", "/fulltext", "/abstract", "/summary", "/pdf",     "/epdf",
                                           "/html", "/meta",     ".pdf",      ".full",    ".abstract"};
-    for (const std::string_view view : VIEWS)
-        if (doi.ends_with(view))
-            return doi.substr(0, doi.size() - view.size());
+    for (const std::string_view view : VIEWS) {
+        const std::size_t place = doi.rfind(view);
+        const std::string_view rest = place == doi.npos ? "" : doi.substr(place + view.size());
+        if (place != doi.npos && (rest.empty() || (rest.size() == 3 && rest[0] == '/')))
+            return doi.substr(0, place);
+    }
     return doi;
 }
 

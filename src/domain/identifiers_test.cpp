@@ -34,6 +34,8 @@ TEST(Identifiers, AreReadHoweverTheyAreTyped)
         {"https://www.thelancet.com/journals/lancet/article/PIIS0140-6736(20)30183-5/fulltext", ""},
         {"https://onlinelibrary.wiley.com/doi/full/10.1002/jcph.1693?af=R", "DOI 10.1002/jcph.1693"},
         {"https://www.nejm.org/doi/pdf/10.1056/NEJMoa2034577", "DOI 10.1056/nejmoa2034577"},
+        {"https://www.cochranelibrary.com/cdsr/doi/10.1002/14651858.CD003177.pub5/full/es",
+         "DOI 10.1002/14651858.cd003177.pub5"},
         {"https://ejemplo.org/2024/10/sal", ""},
         {"hola", ""},
         {"", ""},

@@ -233,12 +233,16 @@ void settle_doubts(ImportedText& document)
     const std::string mark = text::from_characters({&DOUBT, 1});
     for (ImportParagraph& paragraph : document.paragraphs) {
         std::vector<std::size_t> places;
-        for (std::size_t place; (place = paragraph.text.find(mark)) != std::string::npos;) {
-            paragraph.text.erase(place, mark.size());
-            places.push_back(place);
+        std::string plain;
+        std::size_t position = 0;
+        for (std::size_t found; (found = paragraph.text.find(mark, position)) != std::string::npos;
+             position = found + mark.size()) {
+            plain.append(paragraph.text, position, found - position);
+            places.push_back(plain.size());
         }
         if (places.empty())
             continue;
+        paragraph.text = plain.append(paragraph.text, position);
         auto place = places.begin();
         for (const prose::Sentence& sentence : prose::sentences(paragraph.text)) {
             if (place == places.end() || *place >= sentence.place.end)

@@ -158,16 +158,20 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml)
 std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs)
 {
     constexpr std::size_t ENOUGH = 24;
+    // A text that has so little in common with its layout isn't searched for ever.
+    constexpr int MOST_MISSES = 500;
     const Bare bare(text);
     std::map<std::size_t, std::pair<std::size_t, std::string>> changes;
     std::size_t last = 0;
+    int misses = 0;
     for (const PdfSign& sign : signs) {
         const std::string letters = Bare(sign.letters).letters;
         std::string before = Bare(sign.before).letters;
         before.erase(0, before.size() - std::min(before.size(), ENOUGH));
         const std::string after = Bare(sign.after).letters.substr(0, ENOUGH);
-        if (letters.empty())
+        if (letters.empty() || misses == MOST_MISSES)
             continue;
+        ++misses;
         // What stands in another column may come in another order.
         for (const std::string& wanted : {before + letters + after, before + letters, letters + after}) {
             if (wanted == letters)
@@ -180,6 +184,7 @@ std::string with_signs(const std::string& text, const std::vector<PdfSign>& sign
             const std::size_t start = found + (wanted.starts_with(before) ? before.size() : 0);
             changes[bare.places[start]] = {bare.places[start + letters.size() - 1] + 1, sign.meant};
             last = start;
+            --misses;
             break;
         }
     }

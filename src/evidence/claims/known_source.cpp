@@ -117,8 +117,7 @@ std::vector<double> find_ratios(std::string_view text)
 }
 
 // Those that follow each other and count the same.
-static std::vector<std::pair<double, double>> compare_neighbours(std::string_view text,
-                                                                 const std::vector<Amount>& amounts)
+static std::vector<std::pair<double, double>> compare_neighbours(const std::vector<Amount>& amounts)
 {
     constexpr std::size_t REACH = 160;
     std::vector<std::pair<double, double>> compared;
@@ -196,7 +195,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     const std::string summary = texts.title + "\n" + texts.abstract_text.value_or("");
     figures.add(summary, language == TextLanguage::ENGLISH);
     amounts = read_amounts(summary, language);
-    compared_amounts = compare_neighbours(summary, amounts);
+    compared_amounts = compare_neighbours(amounts);
     if (texts.fulltext)
         fulltext_figures.add(*texts.fulltext, language == TextLanguage::ENGLISH);
     ratios = find_ratios(text);
@@ -242,6 +241,7 @@ void KnownSource::read_study()
                             : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
     const auto sentences = split_sentences(told);
     results = StudyResults(told);
+    denials = Denials(texts.title, told, language);
     design = design_of(record, lower_without_marks(told));
     reservation = reservation_of(texts.title + "\n" + told);
     condition = condition_of(texts.title);

@@ -376,11 +376,16 @@ ReviewMaterial gather_material(const SigningKeys& keys, const std::string& piece
                                .deck_revisions = deck_revisions(context, piece_id),
                                .last_event = latest_event(context, piece_id)};
     material.decks = decks_of_piece(context, piece_id);
-    material.leaving = leaving_with(context, read_content(context, piece_id),
-                                    material.decks.value_or(std::vector<DeckText>()));
-    if (const auto scanner = context.services.find<TextScanner>())
-        for (const Leaving& leaving : material.leaving)
-            leaving::search(*scanner, leaving);
+    {
+        // Of two reviews at once, the one that has read the later text also keeps later what it found in it.
+        static WriterQueue searches;
+        const WriterQueue::Turn turn(searches);
+        material.leaving = leaving_with(context, read_content(context, piece_id),
+                                        material.decks.value_or(std::vector<DeckText>()));
+        if (const auto scanner = context.services.find<TextScanner>())
+            for (const Leaving& leaving : material.leaving)
+                leaving::search(*scanner, leaving);
+    }
     material.is_signature_valid = material.last_event &&
                                   material.last_event->decision == ReviewDecision::APPROVED &&
                                   keys.have_signed(*material.last_event);

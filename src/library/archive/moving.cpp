@@ -93,7 +93,12 @@ void move_piece(AppContext& context, Transaction& transaction, ContentPiece& pie
 
 UsedElsewhere used_elsewhere(Queries& database, const std::string& project_id)
 {
-    return {.scripts = static_cast<std::uint32_t>(needed_scripts(database, project_id).size()),
+    const auto texts = database.query<std::string>(fmt::format(
+        "SELECT script_id FROM content_pieces WHERE script_id IS NOT NULL AND {}", IS_PUBLICATION));
+    const std::set<std::string> of_publications(texts.begin(), texts.end());
+    const auto scripts = needed_scripts(database, project_id);
+    return {.scripts = static_cast<std::uint32_t>(std::ranges::count_if(
+                scripts, [&](const Needed& script) { return !of_publications.contains(script.id); })),
             .decks = static_cast<std::uint32_t>(needed_decks(database, project_id).size()),
             .films = database.query<std::string>(
                 "SELECT content_pieces.title FROM content_pieces JOIN recording_sessions ON session_id = "

@@ -18,7 +18,7 @@ void move_piece(AppContext& context, Transaction& transaction, ContentPiece& pie
 
 // Of what a project has, what pieces of other projects are made of.
 struct UsedElsewhere {
-    // These go to the projects that use them.
+    // These go to the projects that use them. The text of a publication is counted with its piece.
     std::uint32_t scripts = 0;
     std::uint32_t decks = 0;
     // The titles of pieces that show its recordings, which go with it.

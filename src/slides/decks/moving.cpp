@@ -4,7 +4,6 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "core/unfinished_folder.h"
-#include "domain/projects.h"
 #include "domain/records/decks.h"
 #include "domain/services/deck_moves.h"
 #include "slides/decks/contents.h"
@@ -40,8 +39,8 @@ class Move
 {
 public:
     Move(AppContext& context, std::vector<std::string> decks, const std::string& project_id)
-        : context(context), decks(std::move(decks)), project(projects::get(context, project_id)),
-          folder(projects::folder_of(project))
+        : context(context), decks(std::move(decks)), project_id(project_id),
+          folder(folder_of_project(context, project_id))
     {
         for (const std::string& deck : this->decks) {
             copy_pictures(deck);
@@ -76,10 +75,10 @@ private:
                                                deck)) {
             const std::string path = to_json(image.path);
             const auto shows = [&](const std::string& text) { return text.find(path) != text.npos; };
-            if (image.project_id == project.id || std::ranges::none_of(texts, shows) ||
+            if (image.project_id == project_id || std::ranges::none_of(texts, shows) ||
                 !known.insert(image.id).second)
                 continue;
-            const DeckImage copy = copy_image(context, image, project.id);
+            const DeckImage copy = copy_image(context, image, project_id);
             names.push_back({path, to_json(copy.path)});
             names.push_back({to_json(image.id), to_json(copy.id)});
         }
@@ -114,13 +113,13 @@ private:
     void take_over(Transaction& transaction, Deck deck)
     {
         const auto imported =
-            transaction.query<std::string>("SELECT path FROM deck_images WHERE project_id = ?", project.id);
+            transaction.query<std::string>("SELECT path FROM deck_images WHERE project_id = ?", project_id);
         for (const std::string& path : picture_paths(deck))
             if (std::ranges::find(imported, path) == imported.end())
                 throw AppError::conflict(
                     fmt::format("El mazo «{}» ha cambiado mientras se movía.", deck.title))
                     .with_recovery("Vuelve a intentarlo.");
-        deck.project_id = project.id;
+        deck.project_id = project_id;
         // Whoever has it open must not bring the old places back.
         ++deck.revision;
         deck.updated_at = now_rfc3339();
@@ -136,7 +135,7 @@ private:
 
     AppContext& context;
     const std::vector<std::string> decks;
-    const Project project;
+    const std::string project_id;
     const std::filesystem::path folder;
     std::set<std::string> known;
     std::vector<Renamed> names;

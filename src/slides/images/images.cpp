@@ -103,8 +103,8 @@ DeckImage add_image(Transaction& transaction, const DeckImage& image)
 // The file and its row come together or not at all.
 DeckImage add_with_file(AppContext& context, DeckImage image, std::string_view bytes)
 {
-    const auto folder = context.folders.authorize_path(
-        folder_in(projects::folder_of(projects::get(context, image.project_id))));
+    const auto folder =
+        context.folders.authorize_path(folder_in(folder_of_project(context, image.project_id)));
     const std::string stem = std::filesystem::path(image.original_name).stem();
     const std::string name = fmt::format("{} [{}]", projects::folder_name(stem.empty() ? "imagen" : stem),
                                          image.sha256.substr(0, 8));
@@ -128,6 +128,14 @@ DeckImage add_with_file(AppContext& context, DeckImage image, std::string_view b
     }
 }
 
+}
+
+std::filesystem::path folder_of_project(Queries& database, const std::string& project_id)
+{
+    const auto project = database.query_first<Project>("SELECT * FROM projects WHERE id = ?", project_id);
+    if (!project)
+        throw AppError::not_found("proyecto");
+    return projects::folder_of(*project);
 }
 
 DeckImage import_image(AppContext& context, const ReceivedFile& file)
@@ -175,8 +183,8 @@ DeckImage copy_image(AppContext& context, const DeckImage& image, const std::str
     if (is_here)
         return add_with_file(context, std::move(copy), bytes());
     // Whoever imports it again puts it there.
-    copy.path = folder_in(projects::folder_of(projects::get(context, project_id))) /
-                std::filesystem::path(image.path).filename();
+    copy.path =
+        folder_in(folder_of_project(context, project_id)) / std::filesystem::path(image.path).filename();
     return context.database.write([&](Transaction& transaction) { return add_image(transaction, copy); });
 }
 

@@ -40,6 +40,9 @@ struct ProjectIdArg {
 };
 RECORD(ProjectIdArg, project_id)
 
+// Also of a project in the trash, which keeps what belongs to it.
+std::filesystem::path folder_of_project(Queries& database, const std::string& project_id);
+
 DeckImage import_image(AppContext& context, const ReceivedFile& file);
 // The same picture for another project, which may have it already.
 DeckImage copy_image(AppContext& context, const DeckImage& image, const std::string& project_id);

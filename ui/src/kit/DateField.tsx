@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { IconButton } from "./Button";
 import { addDays, addMonths, readDay, toDate, toDay, weeksAround } from "./days";
 import type { FieldText } from "./Field";
-import { formatDate } from "./format";
+import { formatDate, formatMonth, formatWeekdayLetter } from "./format";
 import { ParsedField } from "./ParsedField";
 import { usePopover } from "./Popover";
 
@@ -48,9 +48,7 @@ function Calendar({ value, onChoose }: { value: string | null; onChoose: (day: s
                     label="Mes anterior"
                     onClick={() => setFocused(addMonths(focused, -1))}
                 />
-                <span aria-live="polite">
-                    {toDate(first).toLocaleDateString("es-ES", { month: "long", year: "numeric" })}
-                </span>
+                <span aria-live="polite">{formatMonth(toDate(first))}</span>
                 <IconButton
                     size="sm"
                     icon="chevronRight"
@@ -64,7 +62,7 @@ function Calendar({ value, onChoose }: { value: string | null; onChoose: (day: s
                     {weeks[0].map((day) => (
                         // biome-ignore lint/a11y/useFocusableInteractive: a heading
                         <span key={day} role="columnheader">
-                            {toDate(day).toLocaleDateString("es-ES", { weekday: "narrow" })}
+                            {formatWeekdayLetter(toDate(day))}
                         </span>
                     ))}
                 </div>

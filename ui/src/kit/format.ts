@@ -54,6 +54,7 @@ export const withCommas = (sentence: string) =>
     sentence.replace(/(\d)\.(?=\d+(?:×| (?:s|fps|dBTP)\b))/g, "$1,");
 
 const day = { day: "numeric", month: "short", year: "numeric" } as const;
+// Each one takes 40 KB in the program's window, which come back late if at all: they are made once.
 const dateOnly = once(() => new Intl.DateTimeFormat("es-ES", day));
 const dateAndTime = once(
     () => new Intl.DateTimeFormat("es-ES", { ...day, hour: "2-digit", minute: "2-digit" }),
@@ -80,6 +81,30 @@ export function formatDatesIn(text: string) {
 const weekday = once(
     () => new Intl.DateTimeFormat("es-ES", { weekday: "short", day: "numeric", month: "short" }),
 );
+
+const longWeekday = once(
+    () => new Intl.DateTimeFormat("es-ES", { weekday: "long", day: "numeric", month: "long" }),
+);
+const month = once(() => new Intl.DateTimeFormat("es-ES", { month: "long", year: "numeric" }));
+const weekdayLetter = once(() => new Intl.DateTimeFormat("es-ES", { weekday: "narrow" }));
+const moment = once(
+    () =>
+        new Intl.DateTimeFormat("es-ES", {
+            day: "numeric",
+            month: "long",
+            hour: "2-digit",
+            minute: "2-digit",
+        }),
+);
+
+// "lunes, 2 de marzo"
+export const formatLongDay = (date: Date) => longWeekday().format(date);
+// "marzo de 2026"
+export const formatMonth = (date: Date) => month().format(date);
+// "L"
+export const formatWeekdayLetter = (date: Date) => weekdayLetter().format(date);
+// "2 de marzo, 10:14"
+export const formatMoment = (date: Date) => moment().format(date);
 
 // The day of a calendar: "lun, 2 mar".
 export function formatDay(text: string) {

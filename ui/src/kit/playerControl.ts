@@ -8,8 +8,8 @@ const SPEEDS = [1, 2, 4];
 const PATIENCE = 300;
 // After so many, one that should play but stands still is loaded again: now and then, the program's window forgets to
 // fetch the rest of a file. On a busy computer it may only be slow, so it gets twice as long each time.
-const LONGEST_STANDSTILL = 3000;
-const MOST_RELOADS = 3;
+const LONGEST_STANDSTILL = 1500;
+const MOST_RELOADS = 4;
 
 export type Range = { start: number; end: number };
 

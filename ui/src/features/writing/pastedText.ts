@@ -9,7 +9,7 @@ export const asTyped = (text: string) =>
         .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"));
 
 const ENDS_SENTENCE = /[.!?…:][»”"')\]]*[\d¹²³⁰⁴-⁹]*$/u;
-const BEGINS_ITEM = /^(?:(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s|\p{Lu}[^.,:;]{0,24}:\s)/u;
+const BEGINS_ITEM = /^(?:(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s|\p{Lu}[^.,:;]{0,24}:(?:\s|$))/u;
 // What stands before a name within a sentence.
 const LEADS_ON =
     /(?:,|\b(?:al?|como|con|de|del|desde|doctora?|e|el|en|entre|es|hasta|hospital|las?|los|o|para|por|profesora?|que|según|señora?|sin|sobre|sus?|una?|y))$/iu;
@@ -30,7 +30,14 @@ function joinLines(lines: string[]) {
         at > 0 ? (lines[at - 1].length + 1 + firstWord(line).length) / width : 0,
     );
     const isFull = filled.map((share) => share > 0.87);
-    const isOverfull = filled.map((share) => share > 0.95);
+    // As full as most lines are that go on in mid-sentence.
+    const full = filled
+        .filter(
+            (share, at) => share > 0.8 && BEGINS_SMALL.test(lines[at]) && !ENDS_SENTENCE.test(lines[at - 1]),
+        )
+        .sort((one, other) => one - other);
+    const usual = full[Math.floor(full.length * 0.05)] ?? 1;
+    const isOverfull = filled.map((share) => share >= usual);
     const isOpen = lines.map((_, at) => isFull[at] && !ENDS_SENTENCE.test(lines[at - 1]));
     const small = lines.filter((line, at) => isOpen[at] && BEGINS_SMALL.test(line));
     const isProse = small.length > 0 && small.length * 2 >= isOpen.filter(Boolean).length;
@@ -41,12 +48,11 @@ function joinLines(lines: string[]) {
     for (const [at, line] of lines.entries()) {
         const isSmall = BEGINS_SMALL.test(line);
         const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^\p{L}/u.test(line);
+        const leadsOn = LEADS_ON.test(lines[at - 1] ?? "") || (isOverfull[at] && /^\d/.test(line));
         const isPart: boolean =
             isWide &&
-            (isOpen[at]
-                ? isSmall ||
-                  (isProse && (LEADS_ON.test(lines[at - 1]) || (isOverfull[at] && /^\d/.test(line))))
-                : isProse && isWithin && isOverfull[at]);
+            isFull[at] &&
+            (isSmall || (isProse && (isOpen[at] ? leadsOn : isWithin && isOverfull[at])));
         isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart);
         const last = isWithin ? joined.pop() : undefined;
         if (last === undefined) joined.push(line);

@@ -5,7 +5,7 @@ import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
 import { Button, IconButton } from "../../kit/Button";
 import { addMonths, toDate, today, weeksAround } from "../../kit/days";
-import { count } from "../../kit/format";
+import { count, formatLongDay, formatMonth } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
@@ -45,8 +45,7 @@ function Entry({ entry }: { entry: CalendarEntry }) {
     );
 }
 
-const longDay = (day: string) =>
-    toDate(day).toLocaleDateString("es-ES", { weekday: "long", day: "numeric", month: "long" });
+const longDay = (day: string) => formatLongDay(toDate(day));
 const weekdays = ["lun", "mar", "mié", "jue", "vie", "sáb", "dom"];
 
 type DayProps = { day: string; isOutside: boolean; entries: CalendarEntry[] };
@@ -77,7 +76,7 @@ export function Calendar() {
         { from: weeks[0][0], to: weeks[5][6] },
         { changes: ["piece", "idea", "project"] },
     );
-    const name = toDate(month).toLocaleDateString("es-ES", { month: "long", year: "numeric" });
+    const name = formatMonth(toDate(month));
     return (
         <div className="archive-calendar">
             <p>Para planificar una pieza, ábrela y fija su fecha.</p>

@@ -11,16 +11,14 @@ import { useAddress } from "../../hooks/useAddress";
 import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { formatMoment } from "../../kit/format";
 import { currentForm, FREE_ROOM, REGION, type RecordingForm, recordingConfig } from "./recordingForm";
 import type { Scripts } from "./useScripts";
 import type { Session } from "./useSession";
 
 const KEY = "ui.plato.config";
 
-function usualTitle() {
-    const now = { day: "numeric", month: "long", hour: "2-digit", minute: "2-digit" } as const;
-    return `Sesión del ${new Intl.DateTimeFormat("es-ES", now).format(new Date())}`;
-}
+const usualTitle = () => `Sesión del ${formatMoment(new Date())}`;
 
 // All that happens before a recording: what is chosen, whether it works, and the session that comes of it.
 export function usePreparation(session: Session, scripts: Scripts, onChecked: () => void) {

@@ -11,6 +11,8 @@ const MOST_JUMPS = 3;
 const STANDS = 300;
 // One that stands still for longer is loaded again, and gets twice as long.
 const LONGEST_STANDSTILL = 1000;
+// Once it has run for so long, it was no slow computer.
+const WELL = 5000;
 
 let sound: AudioContext | undefined;
 
@@ -100,6 +102,7 @@ export class Reel {
         const expected = this.#time + (wall - this.#toldAt) * speed;
         if (told === this.#told)
             return this.element.ended || wall - this.#toldAt < STANDS ? expected : this.#time;
+        if (wall - run.ordered > WELL) this.#patience = LONGEST_STANDSTILL;
         const error = told - expected;
         this.#time = Math.abs(error) > 60_000_000 ? told : expected + error / 8;
         [this.#told, this.#toldAt] = [told, wall];

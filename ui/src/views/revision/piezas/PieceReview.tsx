@@ -13,6 +13,7 @@ import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { useKeptScroll } from "../../../kit/useKeptScroll";
 import { commands } from "../commands";
+import { CheckSources } from "./CheckSources";
 import { Decks } from "./Decks";
 import { Dossier } from "./Dossier";
 import { Gone } from "./Gone";
@@ -60,7 +61,10 @@ export function PieceReview({ id }: { id: string }) {
                                 recovery="Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo."
                             />
                         )}
-                        <Panel title="Limitaciones de esta revisión">
+                        <Panel
+                            title="Limitaciones de esta revisión"
+                            actions={<CheckSources claims={known.claims} />}
+                        >
                             <ul className="pieza-limitations">
                                 {known.limitations.map((limitation) => (
                                     <li key={limitation}>{formatDatesIn(limitation)}</li>
