@@ -55,7 +55,7 @@ TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
 TEST(SilenceCuts, LeaveABreathBetweenWordsOnly)
 {
     constexpr std::int64_t SECOND = 1'000'000'000;
-    const TimeRange recorded[] = {{0, 20 * SECOND + 300'000}};
+    const TimeRange recorded = {0, 20 * SECOND + 300'000};
     const TimeRange silences[] = {{0, 2 * SECOND}, {5 * SECOND, 7 * SECOND}, {18 * SECOND, 20 * SECOND}};
     const auto cuts = silence_cuts(silences, "vad-energy", recorded);
     ASSERT_EQ(cuts.size(), 3);
@@ -64,7 +64,7 @@ TEST(SilenceCuts, LeaveABreathBetweenWordsOnly)
     EXPECT_GT(cuts[1].range.start_ns, 5 * SECOND);
     EXPECT_LT(cuts[1].range.end_ns, 7 * SECOND);
     EXPECT_GT(cuts[2].range.start_ns, 18 * SECOND);
-    EXPECT_EQ(cuts[2].range.end_ns, recorded[0].end_ns);
+    EXPECT_EQ(cuts[2].range.end_ns, recorded.end_ns);
 }
 
 // Each sentence of ten words lasts five seconds.

@@ -41,19 +41,17 @@ bool is_the_same(const CutSuggestion& a, const CutSuggestion& b)
 }
 
 std::vector<CutSuggestion> silence_cuts(std::span<const TimeRange> silences, const std::string& detector,
-                                        std::span<const TimeRange> recorded)
+                                        const std::optional<TimeRange>& recording)
 {
     std::vector<CutSuggestion> cuts;
     for (const TimeRange& silence : silences) {
         const std::int64_t length = silence.end_ns - silence.start_ns;
         TimeRange range = {silence.start_ns + BREATH, silence.end_ns - BREATH};
-        // Where nothing is said before or after it, a breath would be a splinter.
-        for (const TimeRange& part : recorded) {
-            if (std::abs(part.start_ns - silence.start_ns) < BREATH)
-                range.start_ns = part.start_ns;
-            if (std::abs(part.end_ns - silence.end_ns) < BREATH)
-                range.end_ns = part.end_ns;
-        }
+        // Before the first word and behind the last one, a breath would be a splinter.
+        if (recording && std::abs(recording->start_ns - silence.start_ns) < BREATH)
+            range.start_ns = recording->start_ns;
+        if (recording && std::abs(recording->end_ns - silence.end_ns) < BREATH)
+            range.end_ns = recording->end_ns;
         if (length < SHORTEST_CUT_SILENCE_MS * MILLISECOND || ranges::length(range) < SHORTEST_CUT)
             continue;
         const double seconds = static_cast<double>(length) / 1e9;
