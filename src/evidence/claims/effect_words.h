@@ -85,8 +85,14 @@ inline constexpr std::string_view COMPARING[] = {"mas ",    "more ",    "mayor "
                                                  "menor ",  "menores ", "lower ", "shorter "};
 inline constexpr std::string_view COMPARING_LESS[] = {"menos ",   "less ",  "fewer ",  "menor ",
                                                       "menores ", "lower ", "shorter "};
-inline constexpr std::string_view SUPERIOR[] = {"mejor ", "better ", "superior ", "faster ", "best "};
+inline constexpr std::string_view SUPERIOR[] = {"mejor ", "better ",         "superior ",   "faster ",
+                                                "best ",  "more effective ", "mas eficaz ", "mas eficaces "};
 inline constexpr std::string_view INFERIOR[] = {"peor ", "worse ", "inferior ", "slower "};
+// Of two of which neither has the advantage.
+inline constexpr std::string_view EQUAL[] = {"as well as ",    "as effective as ",  "as good as ",
+                                             "equivalent to ", "noninferior to ",   "non-inferior to ",
+                                             "similar to ",    "comparable to ",    "tan eficaz como ",
+                                             "tanto como ",    "no different from "};
 inline constexpr std::string_view THAN[] = {"que ", "than ", "versus ", "compared with ", "compared to "};
 
 // In "weight gain" and "engorda", the outcome is in the word.

@@ -108,6 +108,13 @@ public:
             told_by_word.push_back(read_told(at));
         std::vector<SaidComparison> found;
         for (std::size_t at = 0; at < words.size(); ++at) {
+            if (begins(at, EQUAL)) {
+                found.push_back({.first = joined(first_of_clause(at), at),
+                                 .second = joined(at + 2, end_of_clause(at)),
+                                 .outcome = {},
+                                 .winner = 0});
+                continue;
+            }
             const bool is_judged = begins(at, SUPERIOR) || begins(at, INFERIOR);
             if (!is_judged && !begins(at, COMPARING))
                 continue;
@@ -239,10 +246,12 @@ private:
         const bool is_bound = begins(at, BOUNDS) && at + 2 < words.size() &&
                               (text::is_digit(words[at + 2].front()) || words[at + 2].starts_with("un") ||
                                words[at + 2] == "la" || words[at + 2] == "half" || words[at + 2] == "a");
+        // "dos o más noches", "65 years or more"
+        const bool is_open_end = at > 0 && (words[at - 1] == "o" || words[at - 1] == "or");
         // "death from any cause", "una causa frecuente"
         const bool is_noun = at > 0 && (words[at] == "cause" || words[at] == "causa") &&
                              std::ranges::find(BEFORE_CAUSES, words[at - 1]) != std::end(BEFORE_CAUSES);
-        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive || is_noun)
+        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive || is_open_end || is_noun)
             return std::nullopt;
         // "causa menos molestias"
         constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};

@@ -75,7 +75,7 @@ std::vector<Figure> figures_to_check(std::string_view claim)
 
 Reading::Reading(const std::string& text)
     : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
-      effects(read_effects(folded_text)), comparisons(comparisons_in(folded_text)),
+      asserted(folded_text), effects(read_effects(folded_text)), comparisons(comparisons_in(folded_text)),
       is_hedged(evidence::is_hedged(sentence)), amounts(read_amounts(text)), figures(figures_to_check(text))
 {
 }
