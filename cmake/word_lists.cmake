@@ -10,7 +10,7 @@ function(word_lists library folder namespace)
         file(READ ${file} words)
         string(APPEND entries "    {\"${name}\", R\"words(${words})words\"sv},\n")
     endforeach()
-    set(table ${CMAKE_BINARY_DIR}/${library}_word_lists.cpp)
+    set(table ${CMAKE_BINARY_DIR}/${namespace}_word_lists.cpp)
     file(CONFIGURE OUTPUT ${table} @ONLY CONTENT [[
 #include "core/word_lists.h"
 
@@ -45,4 +45,5 @@ if(NOT EXISTS ${ordinary_words})
 endif()
 
 word_lists(domain domain/claims/words claims)
+word_lists(domain domain/spoken/words spoken)
 word_lists(privacy privacy/detector/words privacy ${ordinary_words})

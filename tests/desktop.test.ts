@@ -268,6 +268,11 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     // "G" and "A" would lead to the archive, and a blank would press what has the focus.
     await page.press("Tab p a g a space a");
     expect(await page.run(() => location.pathname)).toBe("/escritorio");
+    await page.copy("<p>Con 10<sup>9</sup>/l, <del>30 mg</del><ins>3 mg</ins></p>", "text/html");
+    await page.run(() => document.querySelector("textarea")?.focus());
+    await page.press("Control+a Control+v");
+    const noted = () => page.run(() => document.querySelector("textarea")?.value);
+    await expect.poll(noted).toBe("Con 10⁹/l, 3 mg");
     await page.close();
     await backend.stop();
 });
@@ -493,6 +498,30 @@ test("stores the last letters too when it is closed at once", async () => {
     backend = await Backend.start({ dataDir });
     expect((await backend.call("store.script", { id })).scenes[0].blocks[0].text).toBe("con prisa");
     await backend.stop();
+});
+
+test("what is typed after a click in another field stands there, however busy the page is", async () => {
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: join(folder, "campo") });
+    const places = await desktop.run(async () => {
+        while (!document.querySelector("#contenido h1")) await new Promise(requestAnimationFrame);
+        window.addEventListener("mousedown", () => {
+            const end = Date.now() + 300;
+            while (Date.now() < end);
+        });
+        return ["0", "50px"].map((top) => {
+            const field = document.body.appendChild(document.createElement("input"));
+            Object.assign(field.style, { position: "fixed", zIndex: 99, left: 0, top });
+            return field.getBoundingClientRect().top + 10;
+        });
+    });
+    for (const place of places) await desktop.click(20, place);
+    await desktop.press("1 2 3");
+    const texts = () =>
+        desktop.run(() =>
+            [...document.querySelectorAll<HTMLInputElement>("body > input")].map(({ value }) => value),
+        );
+    await expect.poll(texts).toEqual(["", "123"]);
+    expect(await desktop.close()).toBe(0);
 });
 
 test("a page that is busy gets the letters before the double click that came after them", async () => {

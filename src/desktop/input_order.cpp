@@ -1,5 +1,8 @@
 #include "desktop/input_order.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace vellamor::desktop
 {
 
@@ -13,6 +16,13 @@ constexpr const char* WAIT_FOR_KEYS =
     "await Promise.race([vellamor.typed(), new Promise((goOn) => setTimeout(goOn, 2000))]);";
 
 constexpr guint END_OF_TYPING = GDK_KEY_F20;
+
+// Of the mouse, the view hands on one event after another, each once the page has answered the last. The page
+// may owe it an answer for the movement to a click's place, for another one there, and for the end of the
+// click before.
+constexpr int ANSWERS_UNTIL_CLICK = 3;
+// So many clicks may wait for a busy page.
+constexpr int MOST_CLICKS = 4;
 
 bool is_key(const GdkEvent* event)
 {
@@ -62,17 +72,20 @@ gboolean InputOrder::receive(GtkWidget*, GdkEvent* event, InputOrder* order)
 {
     if (order->is_handing_on || (is_key(event) && event->key.keyval == END_OF_TYPING))
         return FALSE;
-    const gint64 now = g_get_monotonic_time();
-    if (!order->is_waiting) {
-        if (event->type == GDK_KEY_PRESS)
-            order->last_key_us = now;
-        if (event->type != GDK_BUTTON_PRESS || now - order->last_key_us > LONGEST_DELAY_US)
-            return FALSE;
-        order->wait_for_keys(event);
-    }
     // A key that the page had no use for comes by once more, for the window.
     if (is_key(event) && event->key.time <= order->click_time)
         return FALSE;
+    if (!order->is_waiting) {
+        const gint64 now = g_get_monotonic_time();
+        if (event->type == GDK_BUTTON_PRESS && now - order->last_key_us <= LONGEST_DELAY_US) {
+            order->wait_for_keys(event);
+        } else if (event->type == GDK_KEY_PRESS && order->clicks_on_way > 0) {
+            order->wait_for_clicks();
+        } else {
+            order->note(event);
+            return FALSE;
+        }
+    }
     order->held.push_back(gdk_event_copy(event));
     return TRUE;
 }
@@ -91,6 +104,39 @@ void InputOrder::wait_for_keys(const GdkEvent* click)
                                                    nullptr, go_on, this);
 }
 
+// The page answers in the order in which it was asked.
+void InputOrder::wait_for_clicks()
+{
+    is_waiting = true;
+    answers_to_come = ANSWERS_UNTIL_CLICK * std::exchange(clicks_on_way, 0);
+    ask_page();
+}
+
+void InputOrder::ask_page()
+{
+    const auto go_on = [](GObject* view, GAsyncResult* result, gpointer data) {
+        g_autoptr(JSCValue) answer =
+            webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+        auto* order = static_cast<InputOrder*>(data);
+        if (--order->answers_to_come > 0)
+            order->ask_page();
+        else
+            order->hand_on();
+    };
+    webkit_web_view_call_async_javascript_function(page, "", -1, nullptr, nullptr, nullptr, nullptr, go_on,
+                                                   this);
+}
+
+void InputOrder::note(const GdkEvent* event)
+{
+    if (event->type == GDK_KEY_PRESS) {
+        last_key_us = g_get_monotonic_time();
+    } else if (event->type == GDK_BUTTON_PRESS) {
+        click_time = event->button.time;
+        clicks_on_way = std::min(clicks_on_way + 1, MOST_CLICKS);
+    }
+}
+
 void InputOrder::hand_on()
 {
     is_waiting = false;
@@ -98,10 +144,10 @@ void InputOrder::hand_on()
         GdkEvent* next = held.front();
         if (has_keys && next->type == GDK_BUTTON_PRESS)
             return wait_for_keys(next);
-        if (is_key(next)) {
-            has_keys = true;
-            last_key_us = g_get_monotonic_time();
-        }
+        if (clicks_on_way > 0 && next->type == GDK_KEY_PRESS)
+            return wait_for_clicks();
+        has_keys |= is_key(next);
+        note(next);
         is_handing_on = true;
         if (!comes_once_more(held))
             gtk_widget_event(GTK_WIDGET(page), next);

@@ -9,7 +9,9 @@ namespace vellamor::desktop
 
 // The view hands a key on only once the page is done with the last one, and a click overtakes them all: on a
 // busy machine the last letters that were typed would be lost, or work as shortcuts in the view that the
-// click leads to. This lets the page get keys and clicks in the order in which they came.
+// click leads to. And a click waits for the page too, but not for the same: the first letters for a field
+// that was just clicked would stand in the one before. This lets the page get keys and clicks in the order in
+// which they came.
 class InputOrder
 {
 public:
@@ -20,13 +22,19 @@ public:
 private:
     static gboolean receive(GtkWidget* page, GdkEvent* event, InputOrder* order);
     void wait_for_keys(const GdkEvent* click);
+    void wait_for_clicks();
+    void ask_page();
+    void note(const GdkEvent* event);
     void hand_on();
 
     WebKitWebView* page = nullptr;
     gint64 last_key_us = 0;
     bool is_waiting = false;
-    // Of the first click that waits.
+    // Of the last click that was handed on, or the first one that waits.
     guint32 click_time = 0;
+    // Which the page may not have got yet.
+    int clicks_on_way = 0;
+    int answers_to_come = 0;
     bool is_handing_on = false;
     std::deque<GdkEvent*> held;
 };

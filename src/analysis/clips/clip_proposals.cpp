@@ -5,6 +5,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/spoken/neighbours.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/safety.h"
 #include "domain/spoken/sentences.h"
@@ -30,6 +31,8 @@ constexpr std::int64_t USUAL_MS = 60'000;
 constexpr std::int64_t LONGEST_MS = 95'000;
 constexpr std::size_t MOST_PROPOSALS = 12;
 constexpr int MOST_STEPS = 3;
+// Odds at which a sentence is held to what follows it.
+constexpr double CLEARLY = 1.5;
 
 std::string title_of(std::string_view said)
 {
@@ -70,6 +73,13 @@ public:
                 segments.push_back(&transcript.segments[index]);
                 folded.push_back(spoken::plain_sentence(transcript.segments[index].text));
             }
+        for (std::size_t index = 0; index + 1 < segments.size(); ++index)
+            is_taken_back.push_back(
+                spoken::contains_phrase(folded[index], spoken::REPORTED_SPEECH) ||
+                spoken::odds_of_misleading(
+                    {spoken::Neighbour::NEXT, segments[index]->text, segments[index + 1]->text,
+                     index + 2 < segments.size() ? std::string_view(segments[index + 2]->text) : ""}) >
+                    CLEARLY);
     }
 
     std::vector<ClipCandidate> propose(const std::vector<SessionMarker>& markers)
@@ -159,7 +169,7 @@ private:
             std::ranges::any_of(spoken::plain_words(segments[sentence + 1]->text),
                                 [](const std::string& word) { return spoken::is_number(word); });
         return spoken::asks(segments[sentence]->text) || is_heading(folded[sentence]) ||
-               depends(sentence + 1) || compares;
+               depends(sentence + 1) || compares || is_taken_back[sentence];
     }
 
     // "Y" after a long pause is a new thought.
@@ -189,18 +199,24 @@ private:
                 break;
             --window.first;
         }
-        for (int step = 0; step < MOST_STEPS && needs_next(window); ++step)
+        for (int step = 0;
+             step < MOST_STEPS && needs_next(window) && span({window.first, window.last + 1}) <= LONGEST_MS;
+             ++step)
             ++window.last;
-        return window;
+        // Rather without a myth than without what takes it back.
+        Window shorter = window;
+        while (needs_next(shorter) && shorter.last > shorter.first)
+            --shorter.last;
+        return needs_next(shorter) || span(shorter) < SHORTEST_MS ? window : shorter;
     }
 
     bool needs_next(const Window& window) const
     {
         const std::size_t next = window.last + 1;
-        if (next == subject_end || span({window.first, next}) > LONGEST_MS ||
+        if (next == subject_end ||
             segments[next]->start_ns - segments[window.last]->end_ns >= 4'000 * MILLISECOND)
             return false;
-        return spoken::opening_phrase(folded[next], spoken::NUANCE_OPENINGS) ||
+        return spoken::opening_phrase(folded[next], spoken::NUANCE_OPENINGS) || is_taken_back[window.last] ||
                !spoken::check_safety(transcript.segments, range(window)).passed;
     }
 
@@ -212,6 +228,8 @@ private:
     std::vector<std::size_t> places;
     std::vector<const TranscriptSegment*> segments;
     std::vector<std::string> folded;
+    // Whether the next one may deny or limit it.
+    std::vector<bool> is_taken_back;
 };
 
 }

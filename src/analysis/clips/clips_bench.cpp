@@ -22,7 +22,7 @@ const Bench proposing("clips: proposals for a talk of three hours, beside readin
     const TimecodedTranscript transcript = transcript_of(said);
     const std::string text = to_json(transcript);
     compare(
-        "propose", [&] { propose_clips(transcript, {}); }, [&] { from_json<TimecodedTranscript>(text); }, 20);
+        "propose", [&] { propose_clips(transcript, {}); }, [&] { from_json<TimecodedTranscript>(text); }, 40);
 });
 
 }

@@ -55,6 +55,19 @@ std::set<std::string> drugs_in(std::string_view folded_text)
                 break;
             }
     }
+    constexpr std::pair<std::string_view, std::string_view> CLASSES[] = {{"proton pump inhibitor", "prazol"},
+                                                                         {"bomba de protones", "prazol"},
+                                                                         {"ace inhibitor", "pril"},
+                                                                         {"angiotensin receptor", "sartan"},
+                                                                         {"beta blocker", "olol"},
+                                                                         {"beta-blocker", "olol"},
+                                                                         {"betabloquea", "olol"},
+                                                                         {"benzodiazepin", "azepam"},
+                                                                         {"sglt2", "gliflozin"},
+                                                                         {"dpp-4", "gliptin"}};
+    for (const auto& [name, ending] : CLASSES)
+        if (folded_text.find(name) != folded_text.npos)
+            drugs.emplace(ending);
     return drugs;
 }
 

@@ -77,7 +77,10 @@ private:
         }
         // "año y medio"
         if (found->kind == UnitKind::TIME && has_half(end)) {
-            add(at, end + 2, MEASURE, 1.5, *found);
+            if (is_repeated(at))
+                add_rate(at, end + 2, 1.5, *found);
+            else
+                add(at, end + 2, MEASURE, 1.5, *found);
             return end + 2;
         }
         return read_one_time(at);
@@ -95,6 +98,19 @@ private:
         rate.per_days = time->factor;
         rate.is_loose = true;
         return at + 1;
+    }
+
+    bool is_repeated(std::size_t at) const
+    {
+        return words.before(at) == "cada" || words.before(at) == "every";
+    }
+
+    // "cada 8 horas" is three times a day.
+    void add_rate(std::size_t at, std::size_t end, double number, const Unit& time)
+    {
+        Amount& amount = add(at - 1, end, MEASURE, number, {UnitKind::TIMES, "vez"});
+        amount.value = 1;
+        amount.per_days = number * time.factor;
     }
 
     bool has_half(std::size_t at) const
@@ -153,11 +169,8 @@ private:
         }
         const bool is_time = found->kind == UnitKind::TIME;
         // "Cada diez minutos de pantalla" counts the minutes.
-        if (is_time && words[end] != "de" && (words.before(at) == "cada" || words.before(at) == "every")) {
-            // "cada 8 horas" is three times a day.
-            Amount& amount = add(at - 1, end, MEASURE, number.value, {UnitKind::TIMES, "vez"});
-            amount.value = 1;
-            amount.per_days = number.value * found->factor;
+        if (is_time && words[end] != "de" && is_repeated(at)) {
+            add_rate(at, end, number.value, *found);
             return end;
         }
         const AmountKind kind = is_time && is_age(at, end, found)                                   ? AGE

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spoken/phrases.h"
+#include "domain/spoken/safety.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -23,6 +24,11 @@ constexpr std::string_view LEADING_ON[] = {
     "que", "se",  "si",   "sin",   "sobre", "son",    "su",     "sus",    "tan",   "te",    "tras",  "tu",
     "u",   "un",  "una",  "unas",  "unos",  "y",      "porque", "aunque", "le",    "les",   "nos",   "cada",
 };
+
+bool pauses_before(const std::vector<Word>& words, std::size_t next)
+{
+    return words[next].start_ns - words[next - 1].end_ns >= PAUSE && !leads_on(words[next - 1].text);
+}
 
 bool has_full_stop(const TranscriptSegment& segment)
 {
@@ -61,8 +67,7 @@ std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment
     std::vector<TranscriptSegment> parts;
     std::size_t first = 0;
     for (std::size_t next = SHORTEST_PART; next + SHORTEST_PART <= words.size(); ++next)
-        if (next - first >= SHORTEST_PART && words[next].start_ns - words[next - 1].end_ns >= PAUSE &&
-            !leads_on(words[next - 1].text)) {
+        if (next - first >= SHORTEST_PART && pauses_before(words, next)) {
             parts.push_back(part_of(segment, first, next));
             first = next;
         }
@@ -73,6 +78,25 @@ std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment
     parts.front().start_ns = segment.start_ns;
     parts.back().end_ns = segment.end_ns;
     return parts;
+}
+
+std::vector<TranscriptSegment> divide_at_edges(const std::vector<TranscriptSegment>& sentences,
+                                               const std::vector<TimeRange>& stretches)
+{
+    std::vector<TranscriptSegment> divided;
+    for (const TranscriptSegment& sentence : sentences) {
+        const std::vector<Word>& words = sentence.words;
+        std::size_t first = 0;
+        if (!has_full_stop(sentence))
+            for (std::size_t next = 1; next < words.size(); ++next)
+                if (pauses_before(words, next) &&
+                    std::ranges::any_of(stretches, [&](const TimeRange& stretch) {
+                        return lies_in(words[next - 1], stretch) != lies_in(words[next], stretch);
+                    }))
+                    divided.push_back(part_of(sentence, std::exchange(first, next), next));
+        divided.push_back(first == 0 ? sentence : part_of(sentence, first, words.size()));
+    }
+    return divided;
 }
 
 }

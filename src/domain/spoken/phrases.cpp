@@ -43,11 +43,13 @@ constexpr std::string_view conclusion_openings[] = {
     "asi que",        "en conclusion",    "en resumen",      "en definitiva",
     "de ahi que",     "por consiguiente", "en consecuencia", "entonces",
     "como resultado", "por esta razon",   "por ese motivo",  "conclusion"};
-constexpr std::string_view denial_openings[] = {"no",    "y no", "pues no",    "tampoco",
-                                                "nunca", "ni",   "nada de eso"};
-constexpr std::string_view comment_openings[] = {
-    "eso",  "esto",   "y eso",   "y esto", "asi",         "es lo que",   "lo dice", "lo dicen", "hasta que",
-    "solo", "cuando", "siempre", "cuanto", "uno de cada", "una de cada", "si",      "en"};
+constexpr std::string_view refutations[] = {
+    "mentira",    "es mentira",   "y es mentira", "falso",          "es falso",          "y es falso",
+    "es un mito", "es un bulo",   "bulo",         "al contrario",   "todo lo contrario", "justo al reves",
+    "pues no",    "eso decian",   "eso creiamos", "que va",         "nada de eso",       "de eso nada",
+    "para nada",  "no es verdad", "no es cierto", "y no es verdad", "ni mucho menos",    "ni hablar"};
+constexpr std::string_view denial_openings[] = {"no",   "y no",    "tampoco", "nunca",   "ni",
+                                                "mito", "nada de", "justo",   "pues es", "error"};
 constexpr std::string_view reported_speech[] = {"dice que",    "se dice",      "dicen que",  "dicen",
                                                 "lo dicen",    "cree que",     "creen que",  "piensa que",
                                                 "piensan que", "se creia",     "se pensaba", "se decia",
@@ -80,8 +82,8 @@ const Phrases NUMBER_WORDS = number_words;
 const Phrases NUANCE_OPENINGS = nuance_openings;
 const Phrases REFERENCE_OPENINGS = reference_openings;
 const Phrases CONCLUSION_OPENINGS = conclusion_openings;
+const Phrases REFUTATIONS = refutations;
 const Phrases DENIAL_OPENINGS = denial_openings;
-const Phrases COMMENT_OPENINGS = comment_openings;
 const Phrases REPORTED_SPEECH = reported_speech;
 const Phrases RELATIVE_EFFECTS = relative_effects;
 const Phrases ABSOLUTE_DATA = absolute_data;

@@ -29,9 +29,9 @@ extern const Phrases NUMBER_WORDS;
 extern const Phrases NUANCE_OPENINGS;
 extern const Phrases REFERENCE_OPENINGS;
 extern const Phrases CONCLUSION_OPENINGS;
-// With which a sentence denies the one before it, and with which it speaks of it or limits it.
+// With which a sentence denies the one before it, and with which it may.
+extern const Phrases REFUTATIONS;
 extern const Phrases DENIAL_OPENINGS;
-extern const Phrases COMMENT_OPENINGS;
 // "La gente cree que…": what follows may be the contrary.
 extern const Phrases REPORTED_SPEECH;
 extern const Phrases RELATIVE_EFFECTS;

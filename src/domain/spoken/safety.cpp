@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 #include "domain/spoken/fillers.h"
+#include "domain/spoken/neighbours.h"
+#include "domain/spoken/pauses.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/sentences.h"
 #include "domain/spoken/spoken_text.h"
@@ -25,8 +27,6 @@ constexpr std::int64_t NEAR = 4'000'000'000;
 constexpr std::string_view NEGATION = "CUT_NEGATION";
 constexpr std::string_view RISK = "CUT_RISK_ESTIMATE";
 constexpr std::string_view CONDITION = "CUT_CONDITION";
-
-constexpr std::string_view CORRECTIONS[] = {"perdon", "digo", "quiero decir", "bueno"};
 
 std::string quote(std::string_view text)
 {
@@ -219,8 +219,9 @@ private:
 class SafetyCheck
 {
 public:
-    SafetyCheck(Segments heard, const TimeRange& clip, const std::vector<TimeRange>& removed)
-        : segments(std::move(heard)), clip(clip), removed(removed), touched(touched_segments(segments, clip))
+    SafetyCheck(const Segments& heard, const TimeRange& clip, const std::vector<TimeRange>& removed)
+        : segments(divide_at_edges(divide_at_edges(heard, {clip}), removed)), clip(clip), removed(removed),
+          touched(touched_segments(segments, clip))
     {
         std::vector<std::string_view> texts;
         for (const TouchedSegment& shown : touched)
@@ -277,6 +278,11 @@ private:
             return;
         const std::string text = plain_sentence(next->text);
         const TranscriptSegment& last = *touched.back().segment;
+        const auto beyond = std::find_if(next + 1, segments.end(), has_words);
+        const std::string_view later = beyond == segments.end() ? "" : std::string_view(beyond->text);
+        const bool may_mislead = misleads({Neighbour::NEXT, last.text, next->text, later});
+        const bool loses_figures =
+            contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA);
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
             add(CONDITION, range_of(*next), true,
                 fmt::format(
@@ -287,16 +293,23 @@ private:
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
                             quote(next->text)));
+        else if (denies(text, last.text, may_mislead))
+            add(NEGATION, range_of(*next), true,
+                fmt::format("La frase siguiente niega lo dicho y queda fuera del clip: {}. Inclúyela para no "
+                            "cambiar el mensaje.",
+                            quote(next->text)));
         else if (contains_phrase(plain_sentence(last.text), REPORTED_SPEECH))
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
                             quote(next->text)));
-        else if (opening_phrase(text, DENIAL_OPENINGS) || opening_phrase(text, COMMENT_OPENINGS) ||
-                 shares_words(next->text, last.text))
+        else if (may_mislead && !loses_figures)
             add(CONDITION, range_of(*next), false,
-                fmt::format("La frase siguiente queda fuera del clip: {}. Léela: ¿niega o limita lo dicho?",
-                            quote(next->text)));
-        if (contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA))
+                fmt::format("El clip termina en {} y deja fuera lo que parece negarlo o limitarlo: {}.",
+                            quote(last.text),
+                            quote(misleads({Neighbour::NEXT, last.text, next->text})
+                                      ? next->text
+                                      : fmt::format("{} {}", next->text, later))));
+        if (loses_figures)
             add(RISK, range_of(*next), true,
                 fmt::format("El clip da un efecto relativo y deja fuera la frase con el dato absoluto o su "
                             "incertidumbre: {}.",
@@ -333,15 +346,17 @@ private:
                 fmt::format(
                     "El clip empieza remitiendo a algo anterior («{}…»): {}. Comprueba que se entienda solo.",
                     *reference, quote(start->text)));
-        else if (start->start_ns - previous->end_ns < NEAR && touched.front().is_whole) {
+        else if (start->start_ns - previous->end_ns < NEAR && touched.front().is_whole &&
+                 (asks(previous->text) || misleads({Neighbour::PREVIOUS, start->text, previous->text}))) {
             if (asks(previous->text))
                 add("ORPHAN_REFERENCE", range_of(*start), false,
                     fmt::format("El clip empieza con la respuesta a una pregunta que queda fuera: {}.",
                                 quote(previous->text)));
-            else if (announces(plain_sentence(previous->text)))
+            else
                 add("ORPHAN_REFERENCE", range_of(*start), false,
-                    fmt::format("La frase anterior anuncia de qué o de quién se habla y queda fuera: {}.",
-                                quote(previous->text)));
+                    fmt::format(
+                        "La frase anterior dice de quién, de qué o por qué se habla así, y queda fuera: {}.",
+                        quote(previous->text)));
         }
 
         if (start->start_ns - previous->end_ns < NEAR && contains_phrase(said, RELATIVE_EFFECTS) &&
@@ -408,7 +423,8 @@ private:
         const std::string text = plain_sentence(gone.segment->text);
         const TranscriptSegment* before = neighbour(gone, -1);
         const TranscriptSegment* next = neighbour(gone, 1);
-        if (only_fills(text) || (next && is_said_in(text, next->text)))
+        if (only_fills(text) || (next && is_said_in(text, next->text)) ||
+            (before && is_said_in(text, before->text)))
             return;
         const auto tell = [&](std::string_view rule, bool blocking, std::string_view what) {
             add(rule, cut, blocking,
@@ -421,39 +437,52 @@ private:
                 return contains_phrase(text, NEGATIONS)
                            ? tell(NEGATION, true, "responde que no a la pregunta anterior, que se queda")
                            : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
-            if (opening_phrase(text, DENIAL_OPENINGS))
+            const bool may_mislead =
+                misleads({Neighbour::NEXT, before->text, gone.segment->text, text_behind(gone)});
+            if (denies(text, before->text, may_mislead))
                 return tell(NEGATION, true, "niega la anterior, que se queda");
             if (contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
                 return tell(NEGATION, false, "responde a lo que dicen otros, que se queda");
-            if (opening_phrase(text, COMMENT_OPENINGS) || opening_phrase(text, CORRECTIONS) ||
-                (contains_phrase(text, NEGATIONS) && shares_words(text, before->text)))
-                return tell("ORPHAN_REFERENCE", false, "habla de la anterior, que se queda");
+            if (may_mislead)
+                return tell("ORPHAN_REFERENCE", false,
+                            fmt::format("parece negar o limitar la anterior, que se queda ({})",
+                                        quote(before->text)));
         }
         if (next && next - 1 == gone.segment &&
-            (asks(gone.segment->text) || opening_phrase(plain_sentence(next->text), CONCLUSION_OPENINGS)))
+            misleads({Neighbour::PREVIOUS, next->text, gone.segment->text}))
             tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
     }
 
-    static bool shares_words(std::string_view text, std::string_view other)
+    // "Es un mito." takes back what is told before it, unless that was a denial itself.
+    static bool denies(std::string_view text, std::string_view before, bool may_mislead)
     {
-        const auto others = plain_words(other);
-        return std::ranges::any_of(plain_words(text), [&](const std::string& word) {
-            return !is_stop_word(word) && std::ranges::any_of(others, [&](const std::string& known) {
-                return similar_words(word, known);
-            });
-        });
+        return (opening_phrase(text, REFUTATIONS) &&
+                (may_mislead || !contains_phrase(plain_sentence(before), NEGATIONS))) ||
+               (opening_phrase(text, DENIAL_OPENINGS) && may_mislead);
     }
 
-    // Most of its words.
-    static bool is_said_in(std::string_view text, std::string_view next)
+    // Of the sentence behind it, if that one goes too.
+    std::string_view text_behind(const TouchedSegment& gone) const
+    {
+        const TouchedSegment* const behind = &gone + 1;
+        const bool goes_too = behind != touched.data() + touched.size() &&
+                              ShownSentence(*behind->segment, clip, removed).goes_whole();
+        return goes_too ? std::string_view(behind->segment->text) : "";
+    }
+
+    // Most of its words, and neither another figure nor a denial.
+    static bool is_said_in(std::string_view text, std::string_view other)
     {
         const auto words = plain_words(text);
-        const auto others = plain_words(next);
-        const auto again = std::ranges::count_if(words, [&](const std::string& word) {
+        const auto others = plain_words(other);
+        const auto is_there = [&](const std::string& word) {
             return std::ranges::any_of(others,
-                                       [&](const std::string& other) { return similar_words(word, other); });
-        });
-        return again * 10 >= std::ssize(words) * 7;
+                                       [&](const std::string& known) { return similar_words(word, known); });
+        };
+        return std::ranges::count_if(words, is_there) * 10 >= std::ssize(words) * 6 &&
+               std::ranges::all_of(words, [&](const std::string& word) {
+                   return is_there(word) || !(is_number(word) || is_one_of(word, NEGATIONS));
+               });
     }
 
     static bool has_words(const TranscriptSegment& segment) { return !segment.words.empty(); }

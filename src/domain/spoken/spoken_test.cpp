@@ -1,4 +1,5 @@
 #include "domain/spoken/fillers.h"
+#include "domain/spoken/neighbours.h"
 #include "domain/spoken/overlap.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/safety.h"
@@ -76,6 +77,29 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
               "");
+}
+
+TEST(EditorialSafety, AMythIsNotCutOffFromItsRefutation)
+{
+    const std::string myth = "La miel cura la tos.";
+    for (const std::string refutation :
+         {"Mentira.", "Es falso.", "Es un mito.", "Al contrario.", "Pues no.", "Eso decían.", "Qué va."}) {
+        const auto said = transcript_of({myth, refutation, "Duerme bien."});
+        const TranscriptSegment& gone = said.segments[1];
+        EXPECT_EQ(issues({myth, refutation, "Duerme bien."}, words(0, 5)), "CUT_NEGATION!") << refutation;
+        EXPECT_EQ(issues({myth, refutation, "Duerme bien."}, words(0, 60), {{gone.start_ns, gone.end_ns}}),
+                  "CUT_NEGATION!")
+            << refutation;
+    }
+    EXPECT_EQ(issues({myth, "Lo cree todo el mundo.", "Y es mentira."}, words(0, 5)), "CUT_CONDITION");
+    EXPECT_EQ(issues({myth, "Vamos con la segunda pregunta."}, words(0, 5)), "");
+}
+
+TEST(Neighbours, AreJudgedByWhatWasLearnedFromTheseTexts)
+{
+    EXPECT_TRUE(learned_clues().starts_with(lesson_of_neighbours().name()))
+        << "The texts, or what counts in a sentence, have changed. Run ./dev learn and commit what it "
+           "writes.";
 }
 
 TEST(HeardSentences, EndWhereTheSpeakerPauses)

@@ -42,6 +42,14 @@ std::vector<Term> terms_of(std::string_view claim)
     return terms;
 }
 
+std::string_view written_in(std::string_view claim, const Term& term)
+{
+    const auto words = text::words(claim);
+    const auto word = std::ranges::find_if(
+        words, [&](std::string_view word) { return lower_without_marks(word) == term.word; });
+    return word == words.end() ? std::string_view(term.word) : *word;
+}
+
 Passage::Passage(std::string_view text)
 {
     std::unordered_set<std::string_view> known;

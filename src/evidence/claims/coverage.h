@@ -26,6 +26,8 @@ struct Term {
 
 // Each once.
 std::vector<Term> terms_of(std::string_view claim);
+// As the claim writes it: "riñones".
+std::string_view written_in(std::string_view claim, const Term& term);
 
 class Passage
 {

@@ -108,6 +108,13 @@ public:
             told_by_word.push_back(read_told(at));
         std::vector<SaidComparison> found;
         for (std::size_t at = 0; at < words.size(); ++at) {
+            if (begins(at, EQUAL)) {
+                found.push_back({.first = joined(first_of_clause(at), at),
+                                 .second = joined(at + 2, end_of_clause(at)),
+                                 .outcome = {},
+                                 .winner = 0});
+                continue;
+            }
             const bool is_judged = begins(at, SUPERIOR) || begins(at, INFERIOR);
             if (!is_judged && !begins(at, COMPARING))
                 continue;
@@ -122,7 +129,16 @@ public:
             std::size_t first = first_of_clause(at);
             if (first > 0 && begins(first_of_clause(first - 1), WITH))
                 first = first_of_clause(first - 1);
-            found.push_back({.first = joined(first, at),
+            // "Molesta menos a quienes hacen ejercicio que a quienes se infiltran", "more with patching than
+            // with the game"
+            const bool names_both =
+                than + 2 < words.size() &&
+                std::ranges::any_of(
+                    words.begin() + static_cast<std::ptrdiff_t>(at),
+                    words.begin() + static_cast<std::ptrdiff_t>(than), [&](std::string_view word) {
+                        return is_group(word) && (word == words[than + 1] || word == words[than + 2]);
+                    });
+            found.push_back({.first = names_both ? joined(at + 1, than) : joined(first, at),
                              .second = joined(than + 1, end_of_clause(than)),
                              .outcome = joined(at + 1, than),
                              .winner = is_denied_before(at) ? 0 : winner});
@@ -131,6 +147,14 @@ public:
     }
 
 private:
+    // They stand before each of two groups that are compared.
+    static bool is_group(std::string_view word)
+    {
+        constexpr std::string_view GROUPS[] = {"quienes", "quien", "with",  "con",
+                                               "los",     "las",   "those", "among"};
+        return std::ranges::find(GROUPS, word) != std::end(GROUPS);
+    }
+
     std::size_t first_of_clause(std::size_t at) const
     {
         while (at > 0 && clauses[at - 1] == clauses[at])
@@ -239,10 +263,12 @@ private:
         const bool is_bound = begins(at, BOUNDS) && at + 2 < words.size() &&
                               (text::is_digit(words[at + 2].front()) || words[at + 2].starts_with("un") ||
                                words[at + 2] == "la" || words[at + 2] == "half" || words[at + 2] == "a");
+        // "dos o más noches", "65 years or more"
+        const bool is_open_end = at > 0 && (words[at - 1] == "o" || words[at - 1] == "or");
         // "death from any cause", "una causa frecuente"
         const bool is_noun = at > 0 && (words[at] == "cause" || words[at] == "causa") &&
                              std::ranges::find(BEFORE_CAUSES, words[at - 1]) != std::end(BEFORE_CAUSES);
-        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive || is_noun)
+        if (begins(at, NO_AMOUNTS) || is_bound || is_intensive || is_open_end || is_noun)
             return std::nullopt;
         // "causa menos molestias"
         constexpr std::string_view FEWER[] = {"menos ", "less ", "fewer "};
@@ -363,7 +389,10 @@ private:
         if (next < words.size() && words[next] == "mas")
             ++next;
         for (const std::size_t first = next; next < std::min(first + MOST, words.size()); ++next) {
-            if (clauses[next] != clauses[at] || begins(next, ENDS) || begins(next, NEGATIONS))
+            // "baja un 20 %" tells how much, "reduce un marcador" of what.
+            const bool is_amount =
+                words[next] == "un" && next + 1 < words.size() && text::is_digit(words[next + 1].front());
+            if (clauses[next] != clauses[at] || is_amount || begins(next, ENDS) || begins(next, NEGATIONS))
                 break;
             if (says_something(words[next]) && !is_of_quality(next))
                 outcome.append(words[next]).append(" ");

@@ -241,6 +241,7 @@ void KnownSource::read_study()
                             : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
     const auto sentences = split_sentences(told);
     results = StudyResults(told);
+    denials = Denials(texts.title, told, language);
     design = design_of(record, lower_without_marks(told));
     reservation = reservation_of(texts.title + "\n" + told);
     condition = condition_of(texts.title);

@@ -3,6 +3,7 @@
 #include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
+#include "evidence/claims/denials.h"
 #include "evidence/claims/results.h"
 #include "evidence/sources/texts.h"
 
@@ -50,6 +51,11 @@ public:
     // Capitals and white space don't matter.
     bool contains(SpanLocation location, std::string_view quote) const;
     bool contains(std::string_view quote) const;
+
+    bool tells_of(const Term& term) const { return passage.mentions(term); }
+
+    bool tells_of(const Amount& time) const { return is_told(time, amounts); }
+
     // Whether one of the words begins so, in either language. Folded.
     bool names(claims::Phrases beginnings) const;
 
@@ -61,17 +67,9 @@ public:
     // Sentences that tell of no significant difference.
     std::vector<Passage> null_results;
 
-    struct Result {
-        SaidEffect said;
-        Passage outcome;
-        // The sentence that tells it, in the words of the source.
-        std::string quote;
-        // Whom it speaks of, and all else.
-        Passage told;
-    };
-
     // Of the abstract.
     StudyResults results;
+    Denials denials;
     // The figures of the abstract, with what they count.
     std::vector<Amount> amounts;
     // Of these, those that one sentence sets against each other: "7.3% versus 15.3%".

@@ -142,8 +142,8 @@ std::vector<Term> only_in(const std::vector<Term>& terms, const std::vector<Term
 }
 
 // Who says that one of two is better has the source against him if it prefers the other, or finds no
-// difference.
-void check_comparison(Examination& examination, const SaidComparison& claimed)
+// difference. Tells whether it says the same.
+bool check_comparison(Examination& examination, const SaidComparison& claimed)
 {
     const auto first = terms_of(claimed.first);
     const auto second = terms_of(claimed.second);
@@ -156,15 +156,18 @@ void check_comparison(Examination& examination, const SaidComparison& claimed)
     const KnownSource* from = nullptr;
     for (const KnownSource* source : examination.readable) {
         for (const StudyResults::Comparison& known : source->results.comparisons) {
+            // "CBT was better than advice for insomnia" names the insomnia on one side only.
             const auto side_of = [&](const std::vector<Term>& terms) {
-                return static_cast<int>(known.first.count(terms) > 0) -
-                       static_cast<int>(known.second.count(terms) > 0);
+                const std::size_t first = known.first.count(terms);
+                const std::size_t second = known.second.count(terms);
+                return first > second ? 1 : first < second ? -1 : 0;
             };
-            const int side = side_of(one);
-            if (known.winner == 0 || side * side_of(other) != -1)
+            const int second_side = side_of(other);
+            const int side = side_of(one) != 0 ? side_of(one) : -second_side;
+            if (side * second_side != -1)
                 continue;
             if (side * known.winner == claimed.winner)
-                return;
+                return true;
             against = &known.quote;
             from = source;
         }
@@ -182,6 +185,7 @@ void check_comparison(Examination& examination, const SaidComparison& claimed)
         examination.report("COMPARISON_REVERSED", REVIEW,
                            "La fuente compara lo mismo, y no da la ventaja a quien la da la frase.",
                            with_quote(*against, "Corrige la frase si no dice lo mismo."), from);
+    return false;
 }
 
 void check_effect(Examination& examination)
@@ -253,10 +257,12 @@ void check_meaning(Examination& examination)
     if (examination.readable.empty())
         return;
     const std::vector<Term>& terms = examination.reading->terms;
-    check_effect(examination);
+    bool is_same_comparison = false;
     for (const SaidComparison& claimed : examination.reading->comparisons)
         if (claimed.winner != 0)
-            check_comparison(examination, claimed);
+            is_same_comparison |= check_comparison(examination, claimed);
+    if (!is_same_comparison)
+        check_effect(examination);
     check_chosen_passages(examination);
 
     const FoldedSentence& sentence = examination.sentence;

@@ -4,6 +4,7 @@
 #include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
+#include "evidence/claims/denials.h"
 #include "evidence/claims/effects.h"
 
 #include <memory>
@@ -24,6 +25,7 @@ struct Reading {
     const claims::FoldedSentence sentence;
     // What it is about, what it says of effects and how sure it is.
     const std::vector<Term> terms;
+    const Assertions asserted;
     const std::vector<ClaimedEffect> effects;
     const std::vector<SaidComparison> comparisons;
     const bool is_hedged;

@@ -163,6 +163,10 @@ TEST_F(ClaimRulesTest, AClaimSaysNoMoreThanItsSource)
         "assessed. Mortality was lower with the vaccine.";
     const std::string therapy =
         "We randomised 214 adults to cognitive therapy (CT) or zopiclone. CT was superior to zopiclone.";
+    const std::string yoga =
+        "We randomised 240 adults to yoga therapy, swimming or advice. At three months yoga relieved pain as "
+        "well as swimming; mood did not differ. At six months there was no difference in pain. People with "
+        "kidney disease were excluded.";
     const Case cases[] = {
         {"Los esteroles bajan el colesterol un 9 % relativo en 8 semanas", cholesterol, ""},
         {"Los esteroles bajan el colesterol en dos meses", cholesterol, ""},
@@ -191,6 +195,11 @@ TEST_F(ClaimRulesTest, AClaimSaysNoMoreThanItsSource)
          "We randomised 300 adults. None of the dressings reduced infections.", "NULL_RESULT_AS_EFFECT"},
         {"La zopiclona funciona mejor que la terapia", therapy, "COMPARISON_REVERSED"},
         {"La terapia funciona mejor que la zopiclona", therapy, ""},
+        {"El yoga alivia el dolor y no cambia el ánimo", yoga, ""},
+        {"El yoga alivia el dolor de los riñones", yoga, "DENIED_BY_SOURCE"},
+        {"El yoga alivia el dolor a los seis meses", yoga, "DENIED_BY_SOURCE"},
+        {"El yoga alivia el dolor a los tres meses", yoga, ""},
+        {"El yoga alivia el dolor mejor que la natación", yoga, "COMPARISON_REVERSED"},
         {"Muchos de ellos fumaban, y el yoga alivia el dolor", "We randomised adults. Yoga relieved pain.",
          ""},
         {"El ejercicio reduce el cansancio y mejora el sueño",

@@ -59,7 +59,8 @@ const std::vector<HardOutcome>& hard_outcomes()
          "diálisis"},
         {{"ingreso", "ingresos ", "ingresar", "ingresan", "hospitaliza"},
          {"hospital", "admission", "admitted", "inpatient", "length of stay", "hospital stay", "readmi",
-          "ingres"},
+          // What families earn has the same name.
+          "income", "ingres"},
          "ingresos"},
         {{"amputa"}, {"amputa"}, "amputaciones"},
         {{"demencia", "alzheimer"}, {"dementia", "alzheimer", "demencia"}, "demencia"},
@@ -125,7 +126,7 @@ void check_subjects(Examination& examination)
         examination.report(
             "OUTCOME_NOT_STUDIED", REVIEW,
             fmt::format("La frase habla de «{}», y el texto disponible de la fuente no dice nada de eso.",
-                        missing->word),
+                        written_in(examination.claim.text, *missing)),
             "Di lo que la fuente midió, o enlaza una que haya medido lo que afirmas.",
             examination.readable.front());
         return;
@@ -149,6 +150,52 @@ void check_outcomes(Examination& examination)
                 examination.readable.front());
     if (examination.findings.size() == known && !is_of_other_drug)
         check_subjects(examination);
+}
+
+// "Mejora el ánimo", of a source that says only that mood was not measured, or did not differ.
+template <class Named, class Find>
+bool report_denial(Examination& examination, const Named& named, std::string_view written, const Find& find)
+{
+    const std::string* denial = nullptr;
+    const KnownSource* from = nullptr;
+    for (const KnownSource* source : examination.readable)
+        if (const std::string* const quote = find(source->denials)) {
+            denial = quote;
+            from = source;
+        } else if (source->tells_of(named)) {
+            return false;
+        }
+    if (denial)
+        examination.report(
+            "DENIED_BY_SOURCE", REVIEW,
+            fmt::format(
+                "La fuente solo nombra «{}» para decir que no lo estudió o que no encontró diferencias.",
+                written),
+            fmt::format("La fuente dice: «{}» Di lo que la fuente encontró, o enlaza otra.", *denial), from);
+    return denial != nullptr;
+}
+
+void check_denials(Examination& examination)
+{
+    const Assertions& asserted = examination.reading->asserted;
+    // Who tells figures tells what was seen, and promises nothing.
+    const bool promises = !examination.reading->effects.empty() &&
+                          std::ranges::all_of(examination.reading->amounts, [](const Amount& amount) {
+                              return amount.is_loose || amount.unit == "día";
+                          });
+    const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
+    for (const Term& term : asserted.terms)
+        if (report_denial(examination, term, written(term),
+                          [&](const Denials& denials) { return denials.of(term, promises); }))
+            return;
+    for (const Term& term : asserted.denied)
+        if (report_denial(examination, term, written(term),
+                          [&](const Denials& denials) { return denials.left_open(term); }))
+            return;
+    for (const Amount& time : asserted.times)
+        if (report_denial(examination, time, time.text,
+                          [&](const Denials& denials) { return denials.of(time); }))
+            return;
 }
 
 // What the source calls its own result, such as "pilot study"; nothing where it only says "may".
@@ -299,6 +346,9 @@ void check_study(Examination& examination)
 {
     check_drugs(examination);
     check_outcomes(examination);
+    if (!is_reported(examination, "OUTCOME_NOT_STUDIED") &&
+        !is_reported(examination, "NULL_RESULT_AS_EFFECT"))
+        check_denials(examination);
     check_certainty(examination);
     check_condition(examination);
     check_passages(examination);

@@ -44,6 +44,43 @@ std::string text_of(const std::vector<Word>& words)
     return text::join(spoken::texts_of(words), " ");
 }
 
+// "¿", "Cura" and "?".
+struct MarkedWords {
+    std::string_view before;
+    std::string_view words;
+    std::string_view after;
+};
+
+MarkedWords parted(std::string_view text)
+{
+    const auto words = text::words(text);
+    if (words.empty())
+        return {.before = text, .words = {}, .after = {}};
+    const auto first = static_cast<std::size_t>(words.front().data() - text.data());
+    const auto end = static_cast<std::size_t>(words.back().data() - text.data()) + words.back().size();
+    return {text.substr(0, first), text.substr(first, end - first), text.substr(end)};
+}
+
+bool has_capital(std::string_view words)
+{
+    const std::string_view letter = text::first_characters(words, 1);
+    return text::lower(letter) != letter;
+}
+
+// A cut gives the rest of a sentence a capital letter and its marks, as somebody may do by hand: what stands
+// there instead of these words gets them too.
+std::string with_marks_of(std::string_view written, std::string_view heard, std::string_view anew)
+{
+    const MarkedWords old = parted(heard);
+    const MarkedWords there = parted(written);
+    const MarkedWords now = parted(anew);
+    const std::string_view letter = text::first_characters(now.words, 1);
+    const bool is_raised = has_capital(there.words) && !has_capital(old.words);
+    return fmt::format("{}{}{}{}", there.before == old.before ? now.before : there.before,
+                       is_raised ? text::upper(letter) : std::string(letter), now.words.substr(letter.size()),
+                       there.after == old.after ? now.after : there.after);
+}
+
 // One subtitle, what was heard when it was made, what the transcript says there now, and what somebody may
 // have written in it.
 class Correcting
@@ -106,19 +143,21 @@ private:
                 continue;
             first = first.value_or(phrase.written.first);
             place = {*first, phrase.written.end};
-            is_changed = is_changed || text_of(words_of(before, phrase.heard)) != text_at(phrase.written);
+            is_changed = is_changed || text::lower(parted(text_of(words_of(before, phrase.heard))).words) !=
+                                           text::lower(parted(text_at(phrase.written)).words);
         }
         if (is_changed) {
             is_kept_by_hand = is_kept_by_hand || text_at(place) != text_of(anew);
             return;
         }
+        const std::string text = with_marks_of(text_at(place), text_of(words_of(before, old)), text_of(anew));
         const std::size_t line = place.first < written.size() ? written[place.first].line
                                  : written.empty()            ? 0
                                                               : written.back().line;
         written.erase(written.begin() + at(place.first), written.begin() + at(place.end));
         auto next = written.begin() + at(place.first);
-        for (const Word& word : anew)
-            next = std::next(written.insert(next, {word.text, line}));
+        for (const std::string_view word : text::split_white_space(text))
+            next = std::next(written.insert(next, {std::string(word), line}));
         ++corrections;
     }
 

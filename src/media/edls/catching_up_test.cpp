@@ -179,6 +179,20 @@ TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)
     }
 }
 
+TEST(CatchingUp, TheRestOfACutSentenceIsCorrectedAndStaysOne)
+{
+    TimecodedTranscript transcript = transcript_of({"Ana Gil toma sal a diario."});
+    EditDecisionList edl = piece_of(transcript, {"Ana Gil toma sal a diario."});
+    const auto& words = transcript.segments[0].words;
+    timeline::cut(edl, {words[4].start_ns, words[5].end_ns});
+    timeline::cut(edl, {words[0].start_ns, words[1].end_ns});
+    ASSERT_EQ(subtitles_of(edl), std::vector<std::string>{"Toma sal."});
+    correct(transcript.segments[0], "Ana Gil come azúcar a diario.");
+    const PieceBehind behind = bring_up(edl, transcript, {.sentences = {"f1"}, .removed = {}});
+    EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"Come azúcar."});
+    EXPECT_TRUE(behind.by_hand.empty());
+}
+
 TEST(CatchingUp, OlderSubtitlesFindWhatWasHeard)
 {
     const TimecodedTranscript transcript = transcript_of({"Hola.", "El omega tres no cura la artrosis"});

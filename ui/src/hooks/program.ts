@@ -3,7 +3,7 @@ import { createStore } from "zustand/vanilla";
 import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
 import { recoveryOf } from "../api/rpc";
 import { isActive } from "./jobs";
-import { notify } from "./notify";
+import { dismissNotice, notify } from "./notify";
 import { followTakes } from "./takeWarnings";
 
 export type ShellState = {
@@ -51,19 +51,40 @@ export function setJobsOpen(jobsOpen: boolean) {
     shellStore.setState({ jobsOpen, unseenFailures: [] });
 }
 
+// The notices of jobs that have failed.
+const toldFailures = new Map<string, number>();
+
+// It was tried again, or the same was asked for later and went well.
+function isOver(failed: Job, jobs: Record<string, Job>) {
+    const { state, kind, subject, finished_at: end } = failed;
+    const wasDoneLater = (job: Job) =>
+        job.state === "SUCCEEDED" &&
+        job.kind === kind &&
+        job.subject === subject &&
+        job.created_at > (end ?? "");
+    return state !== "FAILED" || (Boolean(subject) && Object.values(jobs).some(wasDoneLater));
+}
+
 // Takes in what is known of some jobs now. One that has failed since is told, unless the user is looking at it.
 export function learnJobs(news: Job[]) {
-    const { jobs, jobsOpen, unseenFailures } = shellStore.getState();
-    const failed = news.filter(({ id, state }) => state === "FAILED" && jobs[id] && isActive(jobs[id]));
-    shellStore.setState({
-        jobs: { ...jobs, ...Object.fromEntries(news.map((job) => [job.id, job])) },
-        unseenFailures: jobsOpen ? [] : [...unseenFailures, ...failed.map(({ id }) => id)],
-    });
+    const { jobs: before, jobsOpen, unseenFailures } = shellStore.getState();
+    const failed = news.filter(({ id, state }) => state === "FAILED" && before[id] && isActive(before[id]));
+    const jobs = { ...before, ...Object.fromEntries(news.map((job) => [job.id, job])) };
+    const unseen = [...unseenFailures, ...failed.map(({ id }) => id)].filter((id) => !isOver(jobs[id], jobs));
+    shellStore.setState({ jobs, unseenFailures: jobsOpen ? [] : unseen });
+    for (const [id, notice] of toldFailures)
+        if (isOver(jobs[id], jobs)) {
+            dismissNotice(notice);
+            toldFailures.delete(id);
+        }
     if (jobsOpen) return;
-    for (const { title, error } of failed)
-        notify.warn(
-            `${title}: no se ha podido terminar`,
-            error ? [error.message, recoveryOf(error)].filter(Boolean).join(" ") : undefined,
+    for (const { id, title, error } of failed)
+        toldFailures.set(
+            id,
+            notify.warn(
+                `${title}: no se ha podido terminar`,
+                error ? [error.message, recoveryOf(error)].filter(Boolean).join(" ") : undefined,
+            ),
         );
 }
 

@@ -16,8 +16,12 @@ export function useSavedText(record: string, value: string, save: (text: string)
     async function onBlur() {
         if (!isTyping.current) return;
         isTyping.current = false;
-        // What was typed stays in sight until the stored text is there. What fails is told, and tried again.
-        await autosave.flush().then(typed.onBlur, () => {});
+        // What was typed stays in sight until the stored text is there, or as long as the user has come back and types on.
+        // What fails is told, and tried again.
+        await autosave.flush().then(
+            () => isTyping.current || typed.onBlur(),
+            () => {},
+        );
     }
     return { value: typed.value, onChange: typed.onChange, onBlur };
 }

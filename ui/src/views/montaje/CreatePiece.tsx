@@ -26,8 +26,14 @@ const usualFormats: Partial<Record<PieceKind, AspectPreset>> = {
     SHORT_VIDEO_VERTICAL: "VERTICAL9X16",
 };
 
-function usualFormat({ clip, piece }: NewPiece): AspectPreset {
-    if (clip) return "VERTICAL9X16";
+// The film of a telephone that was held upright fills an upright picture, and is cut off in any other.
+const isUpright = ({ tracks }: RecordingSession) => {
+    const pictures = tracks.filter(({ width, height }) => width && height);
+    return pictures.length > 0 && pictures.every(({ width, height }) => Number(height) > Number(width));
+};
+
+function usualFormat({ clip, piece }: NewPiece, session: RecordingSession): AspectPreset {
+    if (clip || (!piece && isUpright(session))) return "VERTICAL9X16";
     return (piece && usualFormats[piece.kind]) ?? "HORIZONTAL16X9";
 }
 
@@ -53,7 +59,7 @@ function Form({
     const { range, clip, piece } = wanted;
     const { show } = useShown();
     const [title, setTitle] = useState(wanted.title);
-    const [aspect, setAspect] = useState(() => usualFormat(wanted));
+    const [aspect, setAspect] = useState(() => usualFormat(wanted, session));
     const create = useAction(async () => {
         // One that may not be shown on its own is refused here.
         if (clip && clip.status !== "ACCEPTED")

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { isInWebview } from "../../api/connection";
 import { rpc } from "../../api/rpc";
-import { notify } from "../../hooks/notify";
+import { warnOfTake } from "../../hooks/takeWarnings";
 import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { Button } from "../../kit/Button";
@@ -22,13 +22,13 @@ export function ImportTalk() {
         if (chosen) setPath(chosen);
     });
     const bring = useAction(async () => {
-        const { id, incidents } = await rpc("analysis.import_talk", {
+        const talk = await rpc("analysis.import_talk", {
             path: path.trim(),
             title: title.trim() || null,
         });
-        for (const { message, outcome } of incidents) notify.warn(message, outcome);
+        for (const { message, outcome } of talk.incidents) warnOfTake(talk, message, outcome);
         setIsOpen(false);
-        address.put({ sesion: id });
+        address.put({ sesion: talk.id });
     });
     return (
         <>
