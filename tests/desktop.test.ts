@@ -268,6 +268,11 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     // "G" and "A" would lead to the archive, and a blank would press what has the focus.
     await page.press("Tab p a g a space a");
     expect(await page.run(() => location.pathname)).toBe("/escritorio");
+    await page.copy("<p>Con 10<sup>9</sup>/l, <del>30 mg</del><ins>3 mg</ins></p>", "text/html");
+    await page.run(() => document.querySelector("textarea")?.focus());
+    await page.press("Control+a Control+v");
+    const noted = () => page.run(() => document.querySelector("textarea")?.value);
+    await expect.poll(noted).toBe("Con 10⁹/l, 3 mg");
     await page.close();
     await backend.stop();
 });

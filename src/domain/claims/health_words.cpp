@@ -189,7 +189,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"ronca", "snore|snori|apnea|apnoea"},
     {"calambre", "cramp"},
     {"arruga", "wrinkle"},
-    {"menopausia", "menopaus"},
+    {"menopausia", "menopaus|postmenopaus"},
     {"regla", "menstru|period"},
     {"aborto", "miscarriage|abortion"},
     {"tristeza", "depress|sad"},
@@ -228,7 +228,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"fiebre", "fever|febrile|temperature"},
     {"gripe", "influenza|flu"},
     {"herida", "wound|injur|lacerat"},
-    {"hemorragi", "bleed|haemorrh|hemorrh|nosebleed"},
+    {"hemorragi", "blood loss|bleed|haemorrh|hemorrh|nosebleed"},
     {"sangra", "bleed|haemorrh|hemorrh|nosebleed|epistaxis"},
     {"hincha", "bloat|bloating|swell|edema|oedema"},
     {"ictus", "stroke|cerebrovascular"},
@@ -252,7 +252,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"paludismo", "malaria"},
     {"picor", "itch|itchi|itchi|prurit"},
     {"piedras", "stones|lithiasis"},
-    {"quemadura", "burn|burns"},
+    {"quemadura", "burn|burns|sunburn"},
     {"resaca", "hangover"},
     {"resfria", "cold|colds|respiratory"},
     {"sarampion", "measles"},
@@ -371,6 +371,8 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
 
 // Parts of the body, and what many matters have in common.
 constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
+    {"oyen", "hearing|deaf"},
+    {"oir", "hearing|deaf"},
     {"barriga", "abdom|belly|waist"},
     {"tripa", "abdom|stomach|bowel"},
     {"cintura", "waist"},
@@ -389,6 +391,7 @@ constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
     {"despert", "wake|waking|awak|woke"},
     {"descans", "rest|resting|recover"},
     {"confusion", "confusion|deliri"},
+    {"psicologic", "psycholog|psychother|cognitive"},
     {"psicolog", "psycholog|psychother"},
     {"fisioterapeuta", "physiotherap|physical therap"},
     {"revisiones", "check|follow up|screening|visit"},
@@ -495,6 +498,12 @@ constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
 };
 
 constexpr std::pair<std::string_view, std::string_view> PEOPLE_AND_PLACES[] = {
+    {"hilo", "floss|thread"},
+    {"mentales", "mental|cognitiv|brain"},
+    {"diario", "daily"},
+    {"pregunta", "ask|asking|asked|question"},
+    {"graves", "sever|serious"},
+    {"grave", "sever|serious"},
     {"calor", "heat|warm|hot"},
     {"caliente", "hot|warm|heat"},
     {"cirujano", "surgeon"},

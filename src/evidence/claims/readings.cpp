@@ -62,21 +62,37 @@ bool is_name(std::string_view claim, const Figure& figure)
     return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
 
+// "5 de cada 100"
+bool is_base_of_share(std::string_view claim, const Figure& figure)
+{
+    return claims::lower_without_marks(claim.substr(0, figure.start)).ends_with("de cada ");
+}
+
 std::vector<Figure> figures_to_check(std::string_view claim)
 {
     std::vector<Figure> figures = find_figures(claim, false);
     std::erase_if(figures, [&](const Figure& figure) {
-        return is_year(figure) || is_confidence_level(claim, figure) || is_name(claim, figure);
+        return is_year(figure) || is_base_of_share(claim, figure) || is_confidence_level(claim, figure) ||
+               is_name(claim, figure);
     });
     return figures;
 }
 
 }
 
+// Who tells of some people promises nothing to the others.
+static bool speaks_of_few(const claims::FoldedSentence& sentence)
+{
+    constexpr std::string_view FEW[] = {"algunos ",   "algunas ",      "varios ",        "varias ",
+                                        "unos pocos", "grupo pequeno", "estudio pequeno"};
+    return sentence.has(FEW);
+}
+
 Reading::Reading(const std::string& text)
     : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
       asserted(folded_text), effects(read_effects(folded_text)), comparisons(comparisons_in(folded_text)),
-      is_hedged(evidence::is_hedged(sentence)), amounts(read_amounts(text)), figures(figures_to_check(text))
+      is_hedged(evidence::is_hedged(sentence) || speaks_of_few(sentence)), amounts(read_amounts(text)),
+      figures(figures_to_check(text))
 {
 }
 

@@ -59,7 +59,8 @@ const std::vector<HardOutcome>& hard_outcomes()
          "diálisis"},
         {{"ingreso", "ingresos ", "ingresar", "ingresan", "hospitaliza"},
          {"hospital", "admission", "admitted", "inpatient", "length of stay", "hospital stay", "readmi",
-          "ingres"},
+          // What families earn has the same name.
+          "income", "ingres"},
          "ingresos"},
         {{"amputa"}, {"amputa"}, "amputaciones"},
         {{"demencia", "alzheimer"}, {"dementia", "alzheimer", "demencia"}, "demencia"},
@@ -174,13 +175,26 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
     return denial != nullptr;
 }
 
+bool is_outcome(const Examination& examination, const Term& term)
+{
+    return std::ranges::any_of(examination.reading->effects, [&](const ClaimedEffect& claimed) {
+        return std::ranges::find(claimed.outcome, term.word, &Term::word) != claimed.outcome.end();
+    });
+}
+
 void check_denials(Examination& examination)
 {
     const Assertions& asserted = examination.reading->asserted;
+    // Who tells figures tells what was seen, and promises nothing.
+    const bool promises = !examination.reading->effects.empty() &&
+                          std::ranges::all_of(examination.reading->amounts, [](const Amount& amount) {
+                              return amount.is_loose || amount.unit == "día";
+                          });
     const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
     for (const Term& term : asserted.terms)
-        if (report_denial(examination, term, written(term),
-                          [&](const Denials& denials) { return denials.of(term); }))
+        if (report_denial(examination, term, written(term), [&](const Denials& denials) {
+                return denials.of(term, promises && is_outcome(examination, term));
+            }))
             return;
     for (const Term& term : asserted.denied)
         if (report_denial(examination, term, written(term),
@@ -223,6 +237,14 @@ Passage read_passage(std::string_view text)
     return Passage(claims::only_words(claims::lower_without_marks(text)));
 }
 
+// "Mejoró el sueño", "bajaron los ingresos"
+bool tells_past(std::string_view claim)
+{
+    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
+        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
+    });
+}
+
 void check_certainty(Examination& examination)
 {
     // Who says so in the claim has done his duty.
@@ -234,6 +256,9 @@ void check_certainty(Examination& examination)
         report_tentative(examination, source->reservation, source);
         return;
     }
+    // "Hubo menos reingresos" tells what was seen, and promises nothing.
+    if (tells_past(examination.claim.text))
+        return;
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
     for (const auto& [claimed, outcome] : examination.reading->effects)
@@ -253,14 +278,6 @@ bool leaves_out(const Examination& examination, const std::string& condition)
 {
     const Passage passage = read_passage(condition);
     return passage.has_known_words() && passage.count(examination.reading->terms) == 0;
-}
-
-// "Mejoró el sueño", "bajaron los ingresos"
-bool tells_past(std::string_view claim)
-{
-    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
-        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
-    });
 }
 
 // What harms some may be said of all; what helps them may not. Who gives figures, or says what was, tells of

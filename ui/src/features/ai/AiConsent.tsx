@@ -51,6 +51,7 @@ function Facts({ preview }: { preview: AiRequestPreview }) {
 }
 
 const NOT_YET = "Todavía no se puede enviar";
+const MARKED = "Se puede enviar, pero hay datos marcados que podrían ser de una persona.";
 
 function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
     const { token } = pending;
@@ -93,17 +94,18 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
         ),
     );
 
-    // Its title and the text below it are read first; why it can't go yet comes much later, or not at all.
-    const reasons = preview.sendable ? "" : preview.block_reasons.join(" ");
-    useEffect(() => {
-        if (reasons) say(`${NOT_YET}. ${reasons}`);
-    }, [reasons]);
-
     const canAct = !current.error && !allow.busy && !override.busy && !mask.busy;
     const hasPatientData = !preview.sendable && preview.critical_findings_pending > 0;
     const { data: findings = [] } = useFindings(subject);
     // What is only marked stands in nobody's way, and can be hidden all the same.
     const canHide = findings.some((finding) => isPending(finding) && finding.severity !== "LOW");
+    const reasons = preview.sendable ? "" : preview.block_reasons.join(" ");
+    // The title and the text below it are read first; why it can't go yet comes much later, or not at all.
+    const warning = reasons ? `${NOT_YET}. ${reasons}` : canHide ? MARKED : "";
+    useEffect(() => {
+        if (warning) say(warning);
+    }, [warning]);
+
     const hide = (
         <Button size="sm" busy={mask.busy} disabled={!canAct} onClick={mask.run}>
             Ocultar datos personales

@@ -62,22 +62,34 @@ function joinLines(lines: string[]) {
     return joined;
 }
 
-// Paragraphs stand between empty lines, and keep the lines that were meant; where there are none, each line is one, as
-// in what a PDF gives.
-export function paragraphsOf(text: string) {
+// What stands between empty lines, with the lines of each as they are and as they were meant.
+function groupsOf(text: string) {
     const written = asTyped(
         text.replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n").replace(/\u00ad[ \t]*\n[ \t]*/g, ""),
     );
-    const linesOf = (group: string) =>
-        group
-            .split("\n")
-            .map((line) => line.trimEnd())
-            .filter(Boolean);
-    const groups = written
+    return written
         .split(/\n[ \t]*\n\s*/)
-        .map(linesOf)
-        .filter((lines) => lines.length);
-    const joined = groups.map(joinLines);
-    const isTyped = groups.length > 1 && groups.flat().length === joined.flat().length;
-    return isTyped ? groups.map((lines) => lines.join("\n")) : joined.flat();
+        .map((group) =>
+            group
+                .split("\n")
+                .map((line) => line.trimEnd())
+                .filter(Boolean),
+        )
+        .filter((lines) => lines.length)
+        .map((lines) => ({ lines, joined: joinLines(lines) }));
+}
+
+// Paragraphs stand between empty lines, and keep the lines that were meant; where there are none, each line is one, as
+// in what a PDF gives.
+export function paragraphsOf(text: string) {
+    const groups = groupsOf(text);
+    const isTyped = groups.length > 1 && groups.every(({ lines, joined }) => lines.length === joined.length);
+    return isTyped ? groups.map(({ lines }) => lines.join("\n")) : groups.flatMap(({ joined }) => joined);
+}
+
+// For a field with lines of its own. Without lines that break off, the text stays as it is.
+export function withoutBreaks(text: string) {
+    const groups = groupsOf(text);
+    if (groups.every(({ lines, joined }) => lines.length === joined.length)) return text;
+    return groups.map(({ joined }) => joined.join("\n")).join("\n\n");
 }

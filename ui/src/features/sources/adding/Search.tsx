@@ -24,13 +24,18 @@ const issuesOf = ({ provider_issues: issues }: Result) =>
         .map(({ provider, message }) => `${labelOf(sourceProviders, provider.toUpperCase())}: ${message}`)
         .join(" · ");
 
-type CandidateProps = AddingProps & { candidate: Result["candidates"][number] };
+type Saving = AddingProps & { onSaved: (candidate: string, source: string) => void };
 
-function Candidate({ candidate, onPick }: CandidateProps) {
+type CandidateProps = Saving & { candidate: Result["candidates"][number] };
+
+function Candidate({ candidate, onPick, onSaved }: CandidateProps) {
     const { record, import_identifier: identifier, saved_source_id: saved } = candidate;
     const pick = useAction(
         async () => {
-            if (identifier) onPick(await rpc("evidence.source_resolve", { identifier }));
+            if (!identifier) return;
+            const source = await rpc("evidence.source_resolve", { identifier });
+            onPick(source);
+            onSaved(record.id, source.id);
         },
         { quiet: true },
     );
@@ -67,7 +72,7 @@ function whyNone({ query, result }: Found, linked: string[]) {
 const toldOf = (found: Found, linked: string[]) =>
     whyNone(found, linked) ?? count(offeredOf(found.result, linked).length, "resultado", "resultados");
 
-function Results({ found, ...rest }: AddingProps & { found: Found }) {
+function Results({ found, ...rest }: Saving & { found: Found }) {
     const { result } = found;
     const offered = offeredOf(result, rest.linked);
     const reason = whyNone(found, rest.linked);
@@ -100,6 +105,18 @@ export function Search(props: AddingProps) {
         },
         { quiet: true },
     );
+    // What was taken from here stands in the library from then on.
+    function noteSaved(taken: string, source: string) {
+        const marked = (candidate: Result["candidates"][number]) =>
+            candidate.record.id === taken ? { ...candidate, saved_source_id: source } : candidate;
+        setFound(
+            (last) =>
+                last && {
+                    ...last,
+                    result: { ...last.result, candidates: last.result.candidates.map(marked) },
+                },
+        );
+    }
     const isLongEnough = [...query.trim()].length >= SHORTEST;
     function submit(event: React.FormEvent) {
         event.preventDefault();
@@ -125,7 +142,7 @@ export function Search(props: AddingProps) {
                 </Button>
             </form>
             <Failure error={search.error} onMended={search.run} />
-            {found && <Results found={found} {...props} />}
+            {found && <Results found={found} onSaved={noteSaved} {...props} />}
         </>
     );
 }

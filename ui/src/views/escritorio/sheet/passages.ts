@@ -1,25 +1,16 @@
 import { $createLineBreakNode, $createTextNode, $isTextNode, type LexicalNode } from "lexical";
+import { BOLD, ITALIC, type Run, type Written } from "../../../features/writing/pastedHtml";
 import { $createBlock, $createTitle, type Line, type SceneState } from "./nodes";
 import { $setParts, type Part } from "./statements";
 
-export const BOLD = 1;
-export const ITALIC = 2;
-
-// Text of one format, which is a sum of the two above. A line break stands as "\n".
-export type Run = { text: string; format: number };
-
 // A line outside of the sheet: stored, copied, or read from elsewhere. Without parts it is mere text. One that was
 // copied from within a line goes on with the line that it is put into.
-export type Passage = {
-    runs: Run[];
-    isTitle?: boolean;
+export type Passage = Written & {
     scene?: SceneState;
     parts?: Part[];
     isStart?: boolean;
     isEnd?: boolean;
 };
-
-export const textOf = ({ runs }: Pick<Passage, "runs">) => runs.map(({ text }) => text).join("");
 
 export function $createText(runs: Run[]): LexicalNode[] {
     return runs.flatMap(({ text, format }) =>

@@ -1,7 +1,8 @@
 import { $getRoot, $isTextNode, type LexicalNode, type NodeKey, type ParagraphNode } from "lexical";
 import type { Scene, Script, ScriptBlock } from "../../../api/contracts";
+import { type Run, textOf } from "../../../features/writing/pastedHtml";
 import { $blockState, $isTitle, $sceneState, type GroupNode, type Line, newBlock } from "./nodes";
-import { type Passage, type Run, textOf } from "./passages";
+import type { Passage } from "./passages";
 
 // How a script's text is stored: its scenes hold what it says, and editor_state how it looks, as the editor's own
 // document. That one is flat: titles and blocks in reading order.

@@ -1,5 +1,6 @@
 import { $getRoot } from "lexical";
 import type { Script } from "../../../api/contracts";
+import { textOf } from "../../../features/writing/pastedHtml";
 import { isSame } from "../../../hooks/merge";
 import { $range, $select } from "./editing";
 import {
@@ -13,7 +14,7 @@ import {
     GroupNode,
     type Line,
 } from "./nodes";
-import { $createLine, $createText, type Passage, textOf } from "./passages";
+import { $createLine, $createText, type Passage } from "./passages";
 import { $setParts } from "./statements";
 import { idOfLine as idOf, linesOf } from "./stored";
 
