@@ -124,7 +124,18 @@ test("a recording is cut and corrected by its text", { timeout: 120_000 }, async
 
     await page.keyboard.press("Enter");
     await page.keyboard.press("Control+A");
-    await page.keyboard.type("Un ensayo de 2015.");
+    await page.keyboard.type("Un ensayo");
+    // A transcription that ends meanwhile takes the field away from nobody.
+    const before = await backend.call("analysis.transcript", args);
+    if (!before) throw new Error("no transcript");
+    const isRead = page.waitForResponse((response) =>
+        Boolean(response.request().postData()?.includes('"analysis.transcript"')),
+    );
+    const segments = before.segments.map((sentence) => ({ ...sentence, id: "" }));
+    await backend.call("analysis.transcript_save", { ...before, segments });
+    await (await isRead).finished();
+    await page.waitForTimeout(200);
+    await page.keyboard.type(" de 2015.");
     await page.getByRole("tab", { name: "Editor" }).click();
     const sentences = async () => (await backend.call("analysis.transcript", args))?.segments ?? [];
     await expect

@@ -228,7 +228,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"fiebre", "fever|febrile|temperature"},
     {"gripe", "influenza|flu"},
     {"herida", "wound|injur|lacerat"},
-    {"hemorragi", "bleed|haemorrh|hemorrh|nosebleed"},
+    {"hemorragi", "blood loss|bleed|haemorrh|hemorrh|nosebleed"},
     {"sangra", "bleed|haemorrh|hemorrh|nosebleed|epistaxis"},
     {"hincha", "bloat|bloating|swell|edema|oedema"},
     {"ictus", "stroke|cerebrovascular"},
@@ -371,6 +371,8 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
 
 // Parts of the body, and what many matters have in common.
 constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
+    {"oyen", "hearing|deaf"},
+    {"oir", "hearing|deaf"},
     {"barriga", "abdom|belly|waist"},
     {"tripa", "abdom|stomach|bowel"},
     {"cintura", "waist"},
@@ -495,6 +497,10 @@ constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
 };
 
 constexpr std::pair<std::string_view, std::string_view> PEOPLE_AND_PLACES[] = {
+    {"diario", "daily"},
+    {"pregunta", "ask|asking|asked|question"},
+    {"graves", "sever|serious"},
+    {"grave", "sever|serious"},
     {"calor", "heat|warm|hot"},
     {"caliente", "hot|warm|heat"},
     {"cirujano", "surgeon"},

@@ -117,6 +117,7 @@ struct Look {
     std::optional<FontKind> others;
     std::optional<bool> is_raised;
     std::optional<bool> is_struck;
+    std::optional<bool> is_hidden;
 
     void put_on_top(const Look& other)
     {
@@ -125,6 +126,7 @@ struct Look {
         take(others, other.others);
         take(is_raised, other.is_raised);
         take(is_struck, other.is_struck);
+        take(is_hidden, other.is_hidden);
     }
 };
 
@@ -142,11 +144,15 @@ Look look_of(pugi::xml_node properties)
     // Some lift the figures by hand.
     else if (const auto lift = attribute(child(properties, "position"), "val"); !lift.empty())
         look.is_raised = !lift.starts_with('-') && lift != "0";
-    for (const std::string_view name : {"strike", "dstrike"})
-        if (const pugi::xml_node line = child(properties, name)) {
-            const std::string_view value = attribute(line, "val");
-            look.is_struck = value != "0" && value != "false" && value != "off";
+    const auto take_switch = [&](std::string_view name, std::optional<bool>& is_on) {
+        if (const pugi::xml_node found = child(properties, name)) {
+            const std::string_view value = attribute(found, "val");
+            is_on = value != "0" && value != "false" && value != "off";
         }
+    };
+    take_switch("strike", look.is_struck);
+    take_switch("dstrike", look.is_struck);
+    take_switch("vanish", look.is_hidden);
     return look;
 }
 
@@ -214,6 +220,8 @@ private:
             paragraph_look = {};
         } else if (name == "r") {
             begin_run(child(node, "rPr"));
+            // Nobody who reads the document sees it.
+            return !look.is_hidden.value_or(false);
         } else if (open.empty()) {
             return true;
         } else if (name == "t") {

@@ -48,13 +48,13 @@ public:
 
 // What the program prints, up to more than anybody can import.
 std::pair<ToolOutput, std::string> run_reader(const std::filesystem::path& program,
-                                              std::vector<std::string> arguments)
+                                              std::vector<std::string> arguments,
+                                              std::chrono::seconds patience = std::chrono::minutes{1})
 {
     constexpr std::size_t ENOUGH = 16 << 20;
-    constexpr std::chrono::minutes PATIENCE{1};
     std::string text;
     ToolOutput run = run_tool({.program = program, .arguments = std::move(arguments)},
-                              {.time_limit = PATIENCE, .on_line = [&](std::string_view line) {
+                              {.time_limit = patience, .on_line = [&](std::string_view line) {
                                    if (text.size() < ENOUGH)
                                        text.append(line).append("\n");
                                }});
@@ -76,13 +76,24 @@ std::string read_text(const std::filesystem::path& program, const WorkFile& file
     return std::move(text);
 }
 
-// The same package has both programs. Without this one, the text is as good as its letters.
+// Drawing pages that are full of pictures takes long. What isn't drawn by then isn't looked at.
+std::vector<std::vector<PdfLine>> read_lines(const WorkFile& file)
+{
+    constexpr std::chrono::seconds PATIENCE{10};
+    const auto program = find_tool("pdftocairo");
+    return program
+               ? lines_in_drawing(run_reader(*program, {"-svg", file.path.string(), "-"}, PATIENCE).second)
+               : std::vector<std::vector<PdfLine>>();
+}
+
+// The same package has all these programs. Without them, the text is as good as its letters.
 std::vector<PdfSign> read_signs(const WorkFile& file)
 {
     try {
         const auto program = find_tool("pdftohtml");
         return program ? signs_in_layout(
-                             run_reader(*program, {"-xml", "-i", "-q", "-stdout", file.path.string()}).second)
+                             run_reader(*program, {"-xml", "-i", "-q", "-stdout", file.path.string()}).second,
+                             read_lines(file))
                        : std::vector<PdfSign>();
     } catch (const std::exception& failure) {
         spdlog::warn("no se han podido mirar los signos de un PDF: {}", failure.what());

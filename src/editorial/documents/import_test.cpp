@@ -163,6 +163,7 @@ TEST(Import, DosesOfWordDocumentsAreRightOrNamed)
         {run("Toma 10") + "<w:r><w:object/></w:r>" + run("/L. Y ya."), "Toma 10□/L. Y ya.", true},
         {run("5 mg", "<w:strike/>") + run(" 10 mg"), "5 mg 10 mg", true},
         {run("5 mg", "<w:strike w:val='0'/>"), "5 mg", false},
+        {run("5 mg") + run(" a Juan Ruiz", "<w:vanish/>"), "5 mg", false},
     };
     for (const auto& [body, expected, is_named] : cases) {
         const ImportedText read = docx_text(docx(fmt::format("<w:p>{}</w:p>", body)));
@@ -182,6 +183,23 @@ TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
         </page></pdf2xml>)");
     EXPECT_EQ(with_signs("No tomes 12 mg.\nToma 125 mg. Plaquetas:\n10-9/L en 12 casos3", signs),
               "No tomes 12 mg.\nToma 125 µg. Plaquetas:\n10⁻⁹/L en 12 casos3");
+}
+
+TEST(Import, WhatIsStruckThroughInAPdfIsDoubtful)
+{
+    // Corrected from 50 into 125, which is underlined. The text tells the "m" of the other font as a plain
+    // one.
+    const auto lines = lines_in_drawing(R"svg(<svg><defs><path d="M 0 8 L 90 8"/></defs><pageSet><page><g>
+        <path d="M 0 3.1 L 14 3.1" transform="matrix(1,0,0,-1,40,11)"/>
+        <path d="M 54 12 L 75 12 L 75 11.5 L 54 11.5 Z"/></g></page></pageSet></svg>)svg");
+    const auto signs = signs_in_layout(R"(<pdf2xml><page><fontspec id="0" family="A+Arial"/>
+        <fontspec id="1" family="B+Symbol"/>
+        <text top="1" left="0" width="60" height="20" font="0">Toma </text>
+        <text top="1" left="60" width="52" height="20" font="0">50125</text>
+        <text top="1" left="112" width="10" height="20" font="1">&#xF06D;</text>
+        <text top="1" left="122" width="10" height="20" font="0">g</text></page></pdf2xml>)",
+                                       lines);
+    EXPECT_EQ(with_signs("Toma 50125 mg", signs), "Toma 5\uFDD00125 µg");
 }
 
 class ImportDocument : public ContextFixture

@@ -20,6 +20,7 @@ struct Piece {
     std::string text;
     int left = 0;
     int top = 0;
+    int width = 0;
     int height = 0;
     FontKind font{};
 
@@ -52,6 +53,7 @@ std::vector<Piece> pieces_of(pugi::xml_node page, std::map<std::string, FontKind
             pieces.push_back({.text = all_text(node),
                               .left = node.attribute("left").as_int(),
                               .top = node.attribute("top").as_int(),
+                              .width = node.attribute("width").as_int(),
                               .height = node.attribute("height").as_int(),
                               .font = fonts[node.attribute("font").value()]});
     }
@@ -83,6 +85,40 @@ bool is_fraction(const Piece& line, const Piece& upper, const Piece& lower)
            upper.bottom() < line.bottom() && lower.top > line.top && lower.top < line.bottom();
 }
 
+// The line of a fraction: what stands before it ends where it begins, at half its height.
+bool is_bar(const PdfLine& line, const std::vector<Piece>& pieces)
+{
+    return std::ranges::any_of(pieces, [&](const Piece& before) {
+        return std::abs(before.left + before.width - line.left) < before.height / 2.0 &&
+               line.height > before.top + 0.35 * before.height &&
+               line.height < before.top + 0.7 * before.height;
+    });
+}
+
+bool stands_on(const Piece& piece, const PdfLine& bar)
+{
+    return piece.left + piece.width > bar.left && piece.left < bar.right && piece.top < bar.height &&
+           std::abs(piece.bottom() - bar.height) < 0.3 * piece.height;
+}
+
+// With a doubt where a line goes through the letters. One that underlines them lies lower.
+std::string with_struck(std::string meant, const Piece& piece, const std::vector<PdfLine>& lines)
+{
+    constexpr double SHORTEST = 4;
+    for (const PdfLine& line : lines) {
+        const double left = std::max<double>(line.left, piece.left);
+        const double right = std::min<double>(line.right, piece.left + piece.width);
+        if (right - left < SHORTEST || line.height < piece.top + 0.35 * piece.height ||
+            line.height > piece.top + 0.7 * piece.height)
+            continue;
+        std::u32string letters = text::to_characters(meant);
+        const double share = ((left + right) / 2 - piece.left) / piece.width;
+        letters.insert(static_cast<std::size_t>(share * static_cast<double>(letters.size())), 1, DOUBT);
+        return text::from_characters(letters);
+    }
+    return meant;
+}
+
 // The number of a note isn't one, which stands behind a word.
 bool takes_exponent(std::string_view before)
 {
@@ -108,29 +144,49 @@ std::string in_small(std::string_view exponent)
 struct Bare {
     explicit Bare(std::string_view text)
     {
-        for (std::size_t place = 0; place < text.size(); ++place)
-            if (std::string_view(" \t\r\n\f").find(text[place]) == std::string_view::npos) {
-                letters += text[place];
-                places.push_back(place);
+        for (std::size_t place = 0, end = 0; place < text.size(); place = end) {
+            end = place + 1;
+            std::string shown(text.substr(place, 1));
+            // The "m" of a font of symbols, which one of the two may tell as a plain one.
+            if (text.substr(place).starts_with('\xEF')) {
+                const char32_t character = text::to_characters(text.substr(place, 3)).front();
+                if (is_private_symbol(character)) {
+                    const char32_t plain = character - 0xF000;
+                    shown = text::from_characters({&plain, 1});
+                    end = place + 3;
+                }
             }
-        places.push_back(text.size());
+            if (std::string_view(" \t\r\n\f").find(shown.front()) != std::string_view::npos)
+                continue;
+            letters += shown;
+            places.resize(letters.size(), place);
+            ends.resize(letters.size(), end);
+        }
     }
 
     std::string letters;
     std::vector<std::size_t> places;
+    std::vector<std::size_t> ends;
 };
 
 }
 
-std::vector<PdfSign> signs_in_layout(const std::string& xml)
+std::vector<PdfSign> signs_in_layout(const std::string& xml, const std::vector<std::vector<PdfLine>>& lines)
 {
     pugi::xml_document document;
     // What can't be read to its end tells of its beginning.
     document.load_buffer(xml.data(), xml.size(), pugi::parse_default | pugi::parse_ws_pcdata);
     std::vector<PdfSign> signs;
     std::map<std::string, FontKind> fonts;
+    std::size_t number = 0;
     for (const pugi::xml_node page : document.child("pdf2xml").children("page")) {
+        const std::vector<PdfLine> none;
+        const std::vector<PdfLine>& drawn = number < lines.size() ? lines[number] : none;
+        ++number;
         const std::vector<Piece> pieces = pieces_of(page, fonts);
+        std::vector<PdfLine> bars;
+        std::ranges::copy_if(drawn, std::back_inserter(bars),
+                             [&](const PdfLine& line) { return is_bar(line, pieces); });
         // What the exponents stand behind, and whether it goes on.
         const Piece* base = nullptr;
         for (std::size_t index = 0; index < pieces.size(); ++index) {
@@ -145,8 +201,10 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml)
                 base = &piece;
             else if (takes_exponent(base->text))
                 meant = in_small(meant);
-            if (index > 0 && next && is_fraction(pieces[index - 1], piece, *next))
+            if ((index > 0 && next && is_fraction(pieces[index - 1], piece, *next)) ||
+                std::ranges::any_of(bars, [&](const PdfLine& bar) { return stands_on(piece, bar); }))
                 meant.insert(0, text::from_characters({&DOUBT, 1}));
+            meant = with_struck(std::move(meant), piece, drawn);
             if (meant != piece.text)
                 signs.push_back(
                     {index > 0 ? pieces[index - 1].text : "", piece.text, next ? next->text : "", meant});
@@ -182,7 +240,7 @@ std::string with_signs(const std::string& text, const std::vector<PdfSign>& sign
             if (found == std::string::npos)
                 continue;
             const std::size_t start = found + (wanted.starts_with(before) ? before.size() : 0);
-            changes[bare.places[start]] = {bare.places[start + letters.size() - 1] + 1, sign.meant};
+            changes[bare.places[start]] = {bare.ends[start + letters.size() - 1], sign.meant};
             last = start;
             --misses;
             break;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "editorial/documents/pdf_lines.h"
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,8 +20,9 @@ struct PdfSign {
     std::string meant;
 };
 
-// From the layout that pdftohtml tells as XML.
-std::vector<PdfSign> signs_in_layout(const std::string& xml);
+// From the layout that pdftohtml tells as XML, and the lines on each of its pages.
+std::vector<PdfSign> signs_in_layout(const std::string& xml,
+                                     const std::vector<std::vector<PdfLine>>& lines = {});
 
 // The text with what was meant. Line breaks and blanks may stand elsewhere than in the layout.
 std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs);

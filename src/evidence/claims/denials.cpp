@@ -50,6 +50,10 @@ bool leaves_open(std::string_view part)
         R"((?i)\b(?:
               excluded
             | ineligible
+            | not[ ]eligible
+            | cannot[ ]be
+            | not[ ](?:be[ ])?recommended
+            | (?:are|is)[ ](?:still[ ])?(?:required|needed|warranted|lacking)
             | exclusion[ ]criteri\w+
             | (?:not|never)[ ](?:\w+[ ]){0,2}(?:extrapolated|generali[sz]ed?|appl(?:y|ied|icable)|extended|assess(?:ed)?|measured?|stud(?:y|ied)|analy[sz]ed?|evaluated?|recorded?|examined?|collect(?:ed)?|investigated?|included?|tested?|known|given)
             | unknown
@@ -86,9 +90,9 @@ bool is_told(const Amount& time, const std::vector<Amount>& amounts)
 Denials::Denials(std::string_view title, std::string_view abstract_text, TextLanguage language)
 {
     static const Pattern joint(
-        R"((?i)(?:;|,?[ ](?:but|whereas|while|although|though|however|pero|aunque|mientras)\b|,[ ](?=(?:was|were|is|are)[ ])|[ ]and[ ](?=(?:was|were|did|does|do|had|is|are)[ ](?:not|no|unchanged|similar)\b)))");
+        R"((?i)(?:;|,?[ ](?:but|whereas|while|although|though|however|pero|aunque|mientras)\b|,[ ](?=(?:was|were|is|are)[ ])|[ ]and[ ](?=(?:was|were|did|does|do|had|is|are)[ ](?:not|no|unchanged|similar)\b)|[ ]and[ ](?=neither|nor|no[ ])))");
     const auto results = found_by_study(abstract_text);
-    std::string told(title);
+    std::string told;
     for (const std::string_view sentence : claims::split_sentences(abstract_text)) {
         const bool is_result =
             std::ranges::find(results, sentence.data(), &std::string_view::data) != results.end();
@@ -106,21 +110,16 @@ Denials::Denials(std::string_view title, std::string_view abstract_text, TextLan
         }
     }
     found = read(told);
+    titled = read(title);
 }
 
-const Denials::Denial* Denials::find(const Term& term) const
+const std::string* Denials::of(const Term& term, bool is_promised) const
 {
-    if (found.mentions(term))
+    if (found.mentions(term) || (!is_promised && titled.mentions(term)))
         return nullptr;
     const auto denial =
         std::ranges::find_if(denials, [&](const Denial& known) { return known.named.mentions(term); });
-    return denial == denials.end() ? nullptr : &*denial;
-}
-
-const std::string* Denials::of(const Term& term) const
-{
-    const Denial* const denial = find(term);
-    return denial ? &denial->quote : nullptr;
+    return denial == denials.end() ? nullptr : &denial->quote;
 }
 
 const std::string* Denials::left_open(const Term& term) const

@@ -20,8 +20,9 @@ public:
     Denials() = default;
     Denials(std::string_view title, std::string_view abstract_text, TextLanguage language);
 
-    // The sentence that denies it, in the words of the source. Nothing where the source has found more of it.
-    const std::string* of(const Term& term) const;
+    // The sentence that denies it, in the words of the source. Nothing where the source has found more of it,
+    // or, for who promises no effect, where its title names it.
+    const std::string* of(const Term& term, bool is_promised = false) const;
     // The same of what was not looked at.
     const std::string* left_open(const Term& term) const;
     // The same of a time: "At six months there was no difference."
@@ -35,10 +36,9 @@ private:
         bool is_open = false;
     };
 
-    const Denial* find(const Term& term) const;
-
     std::vector<Denial> denials;
     Passage found;
+    Passage titled;
     std::vector<Amount> other_amounts;
 };
 

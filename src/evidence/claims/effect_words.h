@@ -32,10 +32,10 @@ inline constexpr std::string_view WORSE[] = {"retras", "delay", "empeor", "worse
                                              "impair", "dana ", "danan ", "perjudic"};
 inline constexpr std::string_view FAILS[] = {"ineficaz", "inutil", "ineffective", "useless"};
 // They say something only behind a "no".
-inline constexpr std::string_view ANY_EFFECT[] = {"different ", "distint",    "significant ", "significativ",
-                                                  "efecto",     "effect ",    "effects ",     "affect",
-                                                  "diferencia", "difference", "differ ",      "differed ",
-                                                  "influy",     "asocia",     "associated ",  "evidence "};
+inline constexpr std::string_view ANY_EFFECT[] = {
+    "different ", "distint", "significant ", "significativ", "efecto",      "effect ",
+    "effects ",   "affect",  "diferencia",   "difference",   "differ ",     "differed ",
+    "influy",     "asocia",  "associated ",  "evidence ",    "association "};
 inline constexpr std::string_view TIED[] = {"associated with ", "linked to "};
 inline constexpr std::string_view SAME[] = {"same ",       "equal ",  "unrelated ", "similar",
                                             "comparable ", "parecid", "unchanged ", "did not change"};
@@ -62,11 +62,11 @@ inline constexpr std::string_view WITHOUT[] = {
     "stopped ",  "stopping ", "abstin",      "abstain",  "dejaron ", "dejan "};
 // Behind these begins another part of the sentence.
 inline constexpr std::string_view ENDS[] = {
-    "entre ",   "with ",   "among ", "at ",     "by ",    "compared ", "versus ",   "vs ",
-    "than ",    "over ",   "after ", "during ", "when ",  "from ",     "con ",      "tras ",
-    "durante ", "cuando ", "que ",   "frente ", "hasta ", "desde ",    "respecto ", "in ",
-    "en ",      "and ",    "y ",     "por ",    "was ",   "were ",     "gracias ",  "si ",
-    "mas ",     "mejor ",  "as ",    "to ",     "un ",    "relative "};
+    "entre ",   "with ",   "among ", "at ",     "by ",      "compared ", "versus ",   "vs ",
+    "than ",    "over ",   "after ", "during ", "when ",    "from ",     "con ",      "tras ",
+    "durante ", "cuando ", "que ",   "frente ", "hasta ",   "desde ",    "respecto ", "in ",
+    "en ",      "and ",    "y ",     "por ",    "was ",     "were ",     "gracias ",  "si ",
+    "mas ",     "mejor ",  "as ",    "to ",     "relative "};
 // What is told behind them is what they speak of: "an increase in cancer", "eficaz contra la gripe".
 inline constexpr std::string_view LEADS[] = {
     "on ",   "sobre ",  "in ",      "of ",   "de ",       "del ",   "en ",   "a ",  "al ", "for ",
@@ -85,8 +85,9 @@ inline constexpr std::string_view COMPARING[] = {"mas ",    "more ",    "mayor "
                                                  "menor ",  "menores ", "lower ", "shorter "};
 inline constexpr std::string_view COMPARING_LESS[] = {"menos ",   "less ",  "fewer ",  "menor ",
                                                       "menores ", "lower ", "shorter "};
-inline constexpr std::string_view SUPERIOR[] = {"mejor ", "better ",         "superior ",   "faster ",
-                                                "best ",  "more effective ", "mas eficaz ", "mas eficaces "};
+inline constexpr std::string_view SUPERIOR[] = {
+    "mejor ",          "better ",     "superior ",     "faster ",      "best ",
+    "more effective ", "mas eficaz ", "mas eficaces ", "mas deprisa ", "mas rapido "};
 inline constexpr std::string_view INFERIOR[] = {"peor ", "worse ", "inferior ", "slower "};
 // Of two of which neither has the advantage.
 inline constexpr std::string_view EQUAL[] = {"as well as ",    "as effective as ",  "as good as ",

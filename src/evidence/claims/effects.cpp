@@ -129,7 +129,16 @@ public:
             std::size_t first = first_of_clause(at);
             if (first > 0 && begins(first_of_clause(first - 1), WITH))
                 first = first_of_clause(first - 1);
-            found.push_back({.first = joined(first, at),
+            // "Molesta menos a quienes hacen ejercicio que a quienes se infiltran", "more with patching than
+            // with the game"
+            const bool names_both =
+                than + 2 < words.size() &&
+                std::ranges::any_of(
+                    words.begin() + static_cast<std::ptrdiff_t>(at),
+                    words.begin() + static_cast<std::ptrdiff_t>(than), [&](std::string_view word) {
+                        return is_group(word) && (word == words[than + 1] || word == words[than + 2]);
+                    });
+            found.push_back({.first = names_both ? joined(at + 1, than) : joined(first, at),
                              .second = joined(than + 1, end_of_clause(than)),
                              .outcome = joined(at + 1, than),
                              .winner = is_denied_before(at) ? 0 : winner});
@@ -138,6 +147,14 @@ public:
     }
 
 private:
+    // They stand before each of two groups that are compared.
+    static bool is_group(std::string_view word)
+    {
+        constexpr std::string_view GROUPS[] = {"quienes", "quien", "with",  "con",
+                                               "los",     "las",   "those", "among"};
+        return std::ranges::find(GROUPS, word) != std::end(GROUPS);
+    }
+
     std::size_t first_of_clause(std::size_t at) const
     {
         while (at > 0 && clauses[at - 1] == clauses[at])
@@ -372,7 +389,10 @@ private:
         if (next < words.size() && words[next] == "mas")
             ++next;
         for (const std::size_t first = next; next < std::min(first + MOST, words.size()); ++next) {
-            if (clauses[next] != clauses[at] || begins(next, ENDS) || begins(next, NEGATIONS))
+            // "baja un 20 %" tells how much, "reduce un marcador" of what.
+            const bool is_amount =
+                words[next] == "un" && next + 1 < words.size() && text::is_digit(words[next + 1].front());
+            if (clauses[next] != clauses[at] || is_amount || begins(next, ENDS) || begins(next, NEGATIONS))
                 break;
             if (says_something(words[next]) && !is_of_quality(next))
                 outcome.append(words[next]).append(" ");

@@ -162,8 +162,9 @@ bool check_comparison(Examination& examination, const SaidComparison& claimed)
                 const std::size_t second = known.second.count(terms);
                 return first > second ? 1 : first < second ? -1 : 0;
             };
-            const int side = side_of(one);
-            if (side * side_of(other) != -1)
+            const int second_side = side_of(other);
+            const int side = side_of(one) != 0 ? side_of(one) : -second_side;
+            if (side * second_side != -1)
                 continue;
             if (side * known.winner == claimed.winner)
                 return true;

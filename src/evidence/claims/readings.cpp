@@ -73,10 +73,19 @@ std::vector<Figure> figures_to_check(std::string_view claim)
 
 }
 
+// Who tells of some people promises nothing to the others.
+static bool speaks_of_few(const claims::FoldedSentence& sentence)
+{
+    constexpr std::string_view FEW[] = {"algunos ",   "algunas ",      "varios ",        "varias ",
+                                        "unos pocos", "grupo pequeno", "estudio pequeno"};
+    return sentence.has(FEW);
+}
+
 Reading::Reading(const std::string& text)
     : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
       asserted(folded_text), effects(read_effects(folded_text)), comparisons(comparisons_in(folded_text)),
-      is_hedged(evidence::is_hedged(sentence)), amounts(read_amounts(text)), figures(figures_to_check(text))
+      is_hedged(evidence::is_hedged(sentence) || speaks_of_few(sentence)), amounts(read_amounts(text)),
+      figures(figures_to_check(text))
 {
 }
 

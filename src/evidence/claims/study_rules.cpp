@@ -59,7 +59,8 @@ const std::vector<HardOutcome>& hard_outcomes()
          "diálisis"},
         {{"ingreso", "ingresos ", "ingresar", "ingresan", "hospitaliza"},
          {"hospital", "admission", "admitted", "inpatient", "length of stay", "hospital stay", "readmi",
-          "ingres"},
+          // What families earn has the same name.
+          "income", "ingres"},
          "ingresos"},
         {{"amputa"}, {"amputa"}, "amputaciones"},
         {{"demencia", "alzheimer"}, {"dementia", "alzheimer", "demencia"}, "demencia"},
@@ -177,10 +178,15 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
 void check_denials(Examination& examination)
 {
     const Assertions& asserted = examination.reading->asserted;
+    // Who tells figures tells what was seen, and promises nothing.
+    const bool promises = !examination.reading->effects.empty() &&
+                          std::ranges::all_of(examination.reading->amounts, [](const Amount& amount) {
+                              return amount.is_loose || amount.unit == "día";
+                          });
     const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
     for (const Term& term : asserted.terms)
         if (report_denial(examination, term, written(term),
-                          [&](const Denials& denials) { return denials.of(term); }))
+                          [&](const Denials& denials) { return denials.of(term, promises); }))
             return;
     for (const Term& term : asserted.denied)
         if (report_denial(examination, term, written(term),

@@ -19,13 +19,15 @@ constexpr std::string_view ASSOCIATION[] = {
 // They assert a cause whatever else the sentence says.
 constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
 constexpr std::string_view CAUSES[] = {
-    "causa ",   "causan ",   "provoca",   "produce ",   "producen ",    "cura ",
-    "curan ",   "previene",  "previenen", "evita ",     "evitan ",      "protege",
-    "reduce ",  "reducen ",  "disminuye", "disminuyen", "aumenta ",     "aumentan ",
-    "elimina",  "gracias a", "debido a",  "hace que",   "por culpa de", "es responsable de",
-    "mejora ",  "mejoran ",  "empeora",   "alarga",     "acorta",       "engorda",
-    "adelgaza", "frena",     "acelera",   "sube ",      "suben ",       "baja ",
-    "bajan ",   "alivia",    "salva ",    "salvan ",    "mata ",        "matan "};
+    "causa ",    "causan ",    "provoca",   "produce ",   "producen ",    "cura ",
+    "curan ",    "previene",   "previenen", "evita ",     "evitan ",      "protege",
+    "reduce ",   "reducen ",   "disminuye", "disminuyen", "aumenta ",     "aumentan ",
+    "elimina",   "gracias a",  "debido a",  "hace que",   "por culpa de", "es responsable de",
+    "mejora ",   "mejoran ",   "empeora",   "alarga",     "acorta",       "engorda",
+    "adelgaza",  "frena",      "acelera",   "sube ",      "suben ",       "baja ",
+    "bajan ",    "alivia",     "salva ",    "salvan ",    "mata ",        "matan ",
+    "retrasa ",  "retrasan ",  "anade ",    "anaden ",    "corrige ",     "corrigen ",
+    "consigue ", "consiguen ", "ayuda a ",  "ayudan a "};
 // "La mejora fue mayor": here they are nouns.
 constexpr std::string_view NOUNS[] = {"la mejora ", "una mejora ", "la causa ", "una causa "};
 constexpr std::string_view CERTAINTY[] = {"todos los ninos",

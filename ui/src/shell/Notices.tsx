@@ -74,12 +74,15 @@ function List({ label, className, items }: { label: string; className: string; i
     }
     // Nor does anything leave the list when it moves, as into a dialog that opens.
     useEffect(() => () => holdNotices(isLookedAt, false), []);
-    // One that goes takes the pointer's leave with it.
-    const isEmpty = items.length === 0;
-    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the last one goes
+    // One that goes takes the pointer's leave with it, and the last one the focus too.
+    const shown = useRef(0);
+    const count = items.length;
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that some go
     useEffect(() => {
-        if (isEmpty) look({ byPointer: false, byFocus: false });
-    }, [isEmpty]);
+        if (count < shown.current)
+            look(count === 0 ? { byPointer: false, byFocus: false } : { byPointer: false });
+        shown.current = count;
+    }, [count]);
     return (
         <section
             ref={useWayBack(items)}
@@ -89,7 +92,9 @@ function List({ label, className, items }: { label: string; className: string; i
             onMouseDown={(event) => {
                 if ((event.target as Element).closest("button")) event.preventDefault();
             }}
-            onPointerEnter={() => look({ byPointer: true })}
+            onPointerMove={() => {
+                if (!isLookedAt.current.byPointer) look({ byPointer: true });
+            }}
             onPointerLeave={() => look({ byPointer: false })}
             onFocus={() => look({ byFocus: true })}
             onBlur={() => look({ byFocus: false })}

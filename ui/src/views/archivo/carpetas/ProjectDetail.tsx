@@ -106,7 +106,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
                         <Scripts scripts={data.scripts} />
                         <Decks project={id} />
                         <Recordings sessions={data.sessions} />
-                        <Space folders={data.folders} assets={data.assets} />
+                        {data.root_present && <Space folders={data.folders} assets={data.assets} />}
                     </>
                 )}
             </Loaded>

@@ -33,8 +33,9 @@ function lacking(missing: MissingMedia[]) {
             "No estaban en disco al hacerla",
             missing.map(({ path }) => path),
         );
+    // With a project's folder, its pictures and exports are missing too.
     return named(
-        `No contiene ${count(recordings.length, "grabación", "grabaciones")}, porque su carpeta no estaba en disco`,
+        `No contiene ${count(recordings.length, "grabación ni lo demás de su carpeta, que no estaba", "grabaciones ni lo demás de sus carpetas, que no estaban")} en disco`,
         recordings.map((title) => `«${title}»`),
     );
 }

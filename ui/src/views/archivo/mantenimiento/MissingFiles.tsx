@@ -1,4 +1,5 @@
 import type { ReconcileResult } from "../../../api/contracts";
+import { queries } from "../../../hooks/queries";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
@@ -59,7 +60,11 @@ export function MissingFiles() {
                     <Button
                         icon="search"
                         busy={check.isFetching}
-                        onClick={() => (isAsked ? check.refetch() : setIsAsked(true))}
+                        onClick={() => {
+                            setIsAsked(true);
+                            // The panels below speak of disks too, which may have come back.
+                            void queries.invalidateQueries();
+                        }}
                     >
                         Comprobar ahora
                     </Button>

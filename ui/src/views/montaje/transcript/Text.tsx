@@ -44,9 +44,20 @@ type Props = {
 const isTouched = ({ first, last }: Sentence, { from, to }: Selection) =>
     Math.max(from, to) >= first && Math.min(from, to) <= last;
 
+// While somebody corrects a sentence, a new transcription waits that has no such sentence: it would close the field, and
+// what is typed on would be taken for shortcuts.
+function useSteadyTranscript(latest: TimecodedTranscript, editing: string | null) {
+    const [shown, setShown] = useState(latest);
+    const waits = editing !== null && latest.segments.every(({ id }) => id !== editing);
+    if (!waits && shown !== latest) setShown(latest);
+    return waits ? shown : latest;
+}
+
 // The recording as a text: read, corrected and cut.
-export function Text({ overview, transcript, player, processing }: Props) {
+export function Text({ overview, transcript: latest, player, processing }: Props) {
     const { session } = overview;
+    const [editing, setEditing] = useState<string | null>(null);
+    const transcript = useSteadyTranscript(latest, editing);
     const { show } = useShown();
     const steps = useSteps(session.id);
     const pieces = piecesTooOf(session.id);
@@ -65,7 +76,6 @@ export function Text({ overview, transcript, player, processing }: Props) {
     const spoken = useSpokenWord(reading, player, area, list);
     const choice = useChoice(reading, cuts, drag, spoken);
     const { selection, words: chosen, cut } = choice;
-    const [editing, setEditing] = useState<string | null>(null);
 
     const makeClip = useAction(async () => {
         if (!chosen) return;
