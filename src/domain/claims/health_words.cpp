@@ -189,7 +189,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"ronca", "snore|snori|apnea|apnoea"},
     {"calambre", "cramp"},
     {"arruga", "wrinkle"},
-    {"menopausia", "menopaus"},
+    {"menopausia", "menopaus|postmenopaus"},
     {"regla", "menstru|period"},
     {"aborto", "miscarriage|abortion"},
     {"tristeza", "depress|sad"},
@@ -252,7 +252,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"paludismo", "malaria"},
     {"picor", "itch|itchi|itchi|prurit"},
     {"piedras", "stones|lithiasis"},
-    {"quemadura", "burn|burns"},
+    {"quemadura", "burn|burns|sunburn"},
     {"resaca", "hangover"},
     {"resfria", "cold|colds|respiratory"},
     {"sarampion", "measles"},
@@ -391,6 +391,7 @@ constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
     {"despert", "wake|waking|awak|woke"},
     {"descans", "rest|resting|recover"},
     {"confusion", "confusion|deliri"},
+    {"psicologic", "psycholog|psychother|cognitive"},
     {"psicolog", "psycholog|psychother"},
     {"fisioterapeuta", "physiotherap|physical therap"},
     {"revisiones", "check|follow up|screening|visit"},
@@ -497,6 +498,8 @@ constexpr std::pair<std::string_view, std::string_view> COMMON[] = {
 };
 
 constexpr std::pair<std::string_view, std::string_view> PEOPLE_AND_PLACES[] = {
+    {"hilo", "floss|thread"},
+    {"mentales", "mental|cognitiv|brain"},
     {"diario", "daily"},
     {"pregunta", "ask|asking|asked|question"},
     {"graves", "sever|serious"},

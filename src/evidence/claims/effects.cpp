@@ -147,6 +147,12 @@ public:
     }
 
 private:
+    static bool is_article(std::string_view word)
+    {
+        constexpr std::string_view ARTICLES[] = {"el", "la", "lo", "los", "las"};
+        return std::ranges::find(ARTICLES, word) != std::end(ARTICLES);
+    }
+
     // They stand before each of two groups that are compared.
     static bool is_group(std::string_view word)
     {
@@ -188,6 +194,9 @@ private:
             // "gusta más si creemos que es caro"
             if (words[next] == "si" || words[next] == "if")
                 break;
+            // "en los que usan audífonos que en los que no"
+            else if (words[next] == "que" && is_article(words[next - 1]))
+                continue;
             else if ((begins(next, THAN) || (is_rank && (words[next] == "to" || words[next] == "a"))) &&
                      !text::is_digit(words[next + 1].front()))
                 return next;

@@ -166,9 +166,15 @@ bool FigureSet::has_percentage(const Figure& figure) const
 bool FigureSet::has(const Figures& figures, const Figure& figure)
 {
     const double scale = std::pow(10, figure.decimals);
-    const double reach = 0.5 / scale + TOLERANCE;
+    // "Entre 15.000 personas" tells of 15,210.
+    constexpr double THOUSAND = 1000;
+    const bool is_round =
+        !figure.percent && figure.value >= THOUSAND && std::fmod(figure.value, THOUSAND) == 0;
+    const double reach = (is_round ? THOUSAND / 2 : 0.5 / scale) + TOLERANCE;
     return std::any_of(figures.lower_bound({figure.value - reach, 0}),
                        figures.upper_bound({figure.value + reach, UINT8_MAX}), [&](const auto& known) {
+                           if (is_round)
+                               return true;
                            const auto& [value, decimals] = known;
                            const double rounded =
                                decimals > figure.decimals ? std::round(value * scale) / scale : value;

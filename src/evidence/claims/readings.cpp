@@ -62,11 +62,18 @@ bool is_name(std::string_view claim, const Figure& figure)
     return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);
 }
 
+// "5 de cada 100"
+bool is_base_of_share(std::string_view claim, const Figure& figure)
+{
+    return claims::lower_without_marks(claim.substr(0, figure.start)).ends_with("de cada ");
+}
+
 std::vector<Figure> figures_to_check(std::string_view claim)
 {
     std::vector<Figure> figures = find_figures(claim, false);
     std::erase_if(figures, [&](const Figure& figure) {
-        return is_year(figure) || is_confidence_level(claim, figure) || is_name(claim, figure);
+        return is_year(figure) || is_base_of_share(claim, figure) || is_confidence_level(claim, figure) ||
+               is_name(claim, figure);
     });
     return figures;
 }

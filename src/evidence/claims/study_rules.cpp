@@ -175,6 +175,13 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
     return denial != nullptr;
 }
 
+bool is_outcome(const Examination& examination, const Term& term)
+{
+    return std::ranges::any_of(examination.reading->effects, [&](const ClaimedEffect& claimed) {
+        return std::ranges::find(claimed.outcome, term.word, &Term::word) != claimed.outcome.end();
+    });
+}
+
 void check_denials(Examination& examination)
 {
     const Assertions& asserted = examination.reading->asserted;
@@ -185,8 +192,9 @@ void check_denials(Examination& examination)
                           });
     const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
     for (const Term& term : asserted.terms)
-        if (report_denial(examination, term, written(term),
-                          [&](const Denials& denials) { return denials.of(term, promises); }))
+        if (report_denial(examination, term, written(term), [&](const Denials& denials) {
+                return denials.of(term, promises && is_outcome(examination, term));
+            }))
             return;
     for (const Term& term : asserted.denied)
         if (report_denial(examination, term, written(term),
@@ -229,6 +237,14 @@ Passage read_passage(std::string_view text)
     return Passage(claims::only_words(claims::lower_without_marks(text)));
 }
 
+// "Mejoró el sueño", "bajaron los ingresos"
+bool tells_past(std::string_view claim)
+{
+    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
+        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
+    });
+}
+
 void check_certainty(Examination& examination)
 {
     // Who says so in the claim has done his duty.
@@ -240,6 +256,9 @@ void check_certainty(Examination& examination)
         report_tentative(examination, source->reservation, source);
         return;
     }
+    // "Hubo menos reingresos" tells what was seen, and promises nothing.
+    if (tells_past(examination.claim.text))
+        return;
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
     for (const auto& [claimed, outcome] : examination.reading->effects)
@@ -259,14 +278,6 @@ bool leaves_out(const Examination& examination, const std::string& condition)
 {
     const Passage passage = read_passage(condition);
     return passage.has_known_words() && passage.count(examination.reading->terms) == 0;
-}
-
-// "Mejoró el sueño", "bajaron los ingresos"
-bool tells_past(std::string_view claim)
-{
-    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
-        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
-    });
 }
 
 // What harms some may be said of all; what helps them may not. Who gives figures, or says what was, tells of

@@ -17,7 +17,8 @@ constexpr std::string_view ASSOCIATION[] = {
     "quien ",    "quienes ",   "los que ",   "las que ",     "personas que ", "ninos que ", "mujeres que ",
     "se asocia", "se asocian", "asociacion", "se relaciona", "relacionad",    "correlacion"};
 // They assert a cause whatever else the sentence says.
-constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
+constexpr std::string_view STRONG_CAUSES[] = {"causa ",   "provoca",     "cura ",    "previene", "evita ",
+                                              "hizo que", "es la causa", "protegio", "libro a "};
 constexpr std::string_view CAUSES[] = {
     "causa ",    "causan ",    "provoca",   "produce ",   "producen ",    "cura ",
     "curan ",    "previene",   "previenen", "evita ",     "evitan ",      "protege",
@@ -27,7 +28,8 @@ constexpr std::string_view CAUSES[] = {
     "adelgaza",  "frena",      "acelera",   "sube ",      "suben ",       "baja ",
     "bajan ",    "alivia",     "salva ",    "salvan ",    "mata ",        "matan ",
     "retrasa ",  "retrasan ",  "anade ",    "anaden ",    "corrige ",     "corrigen ",
-    "consigue ", "consiguen ", "ayuda a ",  "ayudan a "};
+    "consigue ", "consiguen ", "ayuda a ",  "ayudan a ",  "hizo que",     "protegio",
+    "libro a ",  "evito ",     "evitaron ", "debilita"};
 // "La mejora fue mayor": here they are nouns.
 constexpr std::string_view NOUNS[] = {"la mejora ", "una mejora ", "la causa ", "una causa "};
 constexpr std::string_view CERTAINTY[] = {"todos los ninos",
@@ -51,6 +53,10 @@ constexpr std::string_view CERTAINTY[] = {"todos los ninos",
                                           "en todos los casos",
                                           "es seguro que",
                                           "con total seguridad",
+                                          "con seguridad",
+                                          "se ha comprobado",
+                                          "se ha demostrado",
+                                          "poder asegurar",
                                           "cura definitiva",
                                           "infalible",
                                           "no tiene efectos secundarios",
@@ -107,7 +113,8 @@ void check_wording(Examination& examination)
 {
     check_cause(examination);
     const FoldedSentence& sentence = examination.sentence;
-    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca", "casi todos"};
+    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca",
+                                              "casi todos",   "de siempre", "siempre que"};
     if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
