@@ -8,9 +8,9 @@
 #include <string>
 #include <string_view>
 
-// Whether a rewritten passage says something else than the original, by all that became of its words: which are
-// new, lost, denied or beside others. How much each of these clues counts was learned from passages.txt and
-// stands in words/clues.txt.
+// Whether a rewritten passage says something else than the original, by all that became of its words: which
+// are new, lost, denied or beside others. How much each of these clues counts was learned from passages.txt
+// and stands in words/clues.txt.
 namespace vellamor::compared
 {
 
@@ -39,8 +39,8 @@ struct MarkedRewriting {
     std::size_t passage = 0;
 };
 
-std::vector<MarkedRewriting> read_marked_rewritings(
-    const std::filesystem::path& file = "src/domain/rewritings/passages.txt");
+std::vector<MarkedRewriting>
+read_marked_rewritings(const std::filesystem::path& file = "src/domain/rewritings/passages.txt");
 learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings);
 
 // As they stand in words/clues.txt.
