@@ -144,6 +144,20 @@ TEST_F(RecordedSession, TakesWhatAnImportedFileHolds)
     }
 }
 
+TEST_F(RecordedSession, HasPicturesInTheColoursOfItsFilm)
+{
+    // As telephones keep them. A JPEG file that takes them as they are shows a darker red.
+    for (std::size_t segment = 0; segment < session.tracks[0].segments.size(); ++segment)
+        run_ffmpeg({.arguments = {"-y", "-f", "lavfi", "-i", "color=c=red:s=160x90:d=2", "-vf",
+                                  "scale=out_color_matrix=bt709,format=yuv420p", "-colorspace", "bt709",
+                                  file(0, segment)}});
+    const auto picture = from_value<std::string>(call("media.session_picture", argument()));
+    const auto pixel = folder.path() / "pixel";
+    run_ffmpeg(
+        {.arguments = {"-i", picture, "-vf", "scale=1:1", "-pix_fmt", "rgb24", "-f", "rawvideo", pixel}});
+    EXPECT_GT(static_cast<unsigned char>(read_file(pixel).at(0)), 245);
+}
+
 TEST_F(RecordedSession, UsesItsCopiesUntilItChanges)
 {
     const auto build = [&] {
