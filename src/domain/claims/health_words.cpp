@@ -17,6 +17,9 @@ namespace
 // needs no row.
 constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     // What people suffer from
+    {"linfoma", "lymphom"},
+    {"llaga", "ulcer|sore|sores"},
+    {"cistitis", "cystitis|urinary"},
     {"agotamiento", "burnout|exhaust|fatigue"},
     {"ampolla", "blister"},
     {"atragant", "chok|aspiration"},
@@ -303,7 +306,7 @@ constexpr std::pair<std::string_view, std::string_view> WORDS[] = {
     {"faja", "belt|lumbar support"},
     {"hormona", "hormon|estrogen|oestrogen"},
     {"jarabe", "syrup|cough"},
-    {"lavado", "wash|washi|hygiene"},
+    {"lavado", "wash|washi|hygiene|irrigat"},
     {"lavarse", "wash|washi|hygiene"},
     {"mamografi", "mammogra|screening"},
     {"mascarilla", "mask"},

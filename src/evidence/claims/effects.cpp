@@ -112,7 +112,8 @@ public:
                 found.push_back({.first = joined(first_of_clause(at), at),
                                  .second = joined(at + 2, end_of_clause(at)),
                                  .outcome = {},
-                                 .winner = 0});
+                                 .winner = 0,
+                                 .is_judged = true});
                 continue;
             }
             const bool is_judged = begins(at, SUPERIOR) || begins(at, INFERIOR);
@@ -141,7 +142,8 @@ public:
             found.push_back({.first = names_both ? joined(at + 1, than) : joined(first, at),
                              .second = joined(than + 1, end_of_clause(than)),
                              .outcome = joined(at + 1, than),
-                             .winner = is_denied_before(at) ? 0 : winner});
+                             .winner = is_denied_before(at) ? 0 : winner,
+                             .is_judged = is_judged});
         }
         return found;
     }

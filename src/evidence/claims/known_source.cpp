@@ -245,16 +245,8 @@ void KnownSource::read_study()
     const std::string told =
         texts.abstract_text ? *texts.abstract_text
                             : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
-    const auto sentences = split_sentences(told);
-    results = StudyResults(told);
-    denials = Denials(texts.title, told, language);
+    study = evidence::read_study(texts.title, told, language);
     design = design_of(record, lower_without_marks(told));
-    reservation = reservation_of(texts.title + "\n" + told);
-    condition = condition_of(texts.title);
-    for (const std::string_view sentence : sentences)
-        if (condition.empty() && tells_who_was_studied(sentence))
-            condition = condition_of(sentence);
-    drugs = claims::drugs_in(lower_without_marks(texts.title + "\n" + told));
 }
 
 const std::vector<Amount>& KnownSource::fulltext_amounts() const

@@ -112,9 +112,10 @@ Mentions count_mentions(const Examination& examination, const std::vector<Term>&
 // all.
 void check_subjects(Examination& examination)
 {
+    constexpr std::string_view UNKNOWN[] = {"no se sabe", "no esta claro", "falta por", "nadie ha"};
     for (const auto& [said, outcome] : examination.reading->effects) {
         // Who denies an effect may speak of what nobody has studied.
-        if (said.effect == Effect::NONE)
+        if (said.effect == Effect::NONE || examination.sentence.has(UNKNOWN))
             continue;
         const Mentions promised = count_mentions(examination, outcome);
         const Mentions all = count_mentions(examination, examination.reading->terms);
@@ -159,7 +160,7 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
     const std::string* denial = nullptr;
     const KnownSource* from = nullptr;
     for (const KnownSource* source : examination.readable)
-        if (const std::string* const quote = find(source->denials)) {
+        if (const std::string* const quote = find(source->study->denials)) {
             denial = quote;
             from = source;
         } else if (source->tells_of(named)) {
@@ -182,6 +183,16 @@ bool is_outcome(const Examination& examination, const Term& term)
     });
 }
 
+// With its accents.
+std::string_view written_in(const Examination& examination, const Amount& time)
+{
+    const auto& amounts = examination.reading->amounts;
+    const auto written = std::ranges::find_if(amounts, [&](const Amount& amount) {
+        return amount.unit == time.unit && amount.value == time.value;
+    });
+    return written == amounts.end() ? std::string_view(time.text) : written->text;
+}
+
 void check_denials(Examination& examination)
 {
     const Assertions& asserted = examination.reading->asserted;
@@ -201,7 +212,7 @@ void check_denials(Examination& examination)
                           [&](const Denials& denials) { return denials.left_open(term); }))
             return;
     for (const Amount& time : asserted.times)
-        if (report_denial(examination, time, time.text,
+        if (report_denial(examination, time, written_in(examination, time),
                           [&](const Denials& denials) { return denials.of(time); }))
             return;
 }
@@ -247,13 +258,13 @@ bool tells_past(std::string_view claim)
 
 void check_certainty(Examination& examination)
 {
-    // Who says so in the claim has done his duty.
-    if (examination.reading->is_hedged)
+    // Who says so in the claim has done his duty, and who says that it has no effect promises none.
+    if (examination.reading->is_hedged || examination.reading->denies_effects)
         return;
     if (std::ranges::all_of(examination.readable,
-                            [](const KnownSource* source) { return !source->reservation.empty(); })) {
+                            [](const KnownSource* source) { return !source->study->reservation.empty(); })) {
         const KnownSource* const source = examination.readable.front();
-        report_tentative(examination, source->reservation, source);
+        report_tentative(examination, source->study->reservation, source);
         return;
     }
     // "Hubo menos reingresos" tells what was seen, and promises nothing.
@@ -263,7 +274,7 @@ void check_certainty(Examination& examination)
     const KnownSource* hedging = nullptr;
     for (const auto& [claimed, outcome] : examination.reading->effects)
         for (const KnownSource* source : examination.readable)
-            for (const StudyResults::Result& result : source->results.effects)
+            for (const StudyResults::Result& result : source->study->results.effects)
                 if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
                     if (!result.said.is_hedged)
                         return;
@@ -293,17 +304,18 @@ bool promises_help(const Examination& examination)
 void check_condition(Examination& examination)
 {
     const auto is_narrower = [&](const KnownSource* source) {
-        return leaves_out(examination, source->condition);
+        return leaves_out(examination, source->study->condition);
     };
     if (promises_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
-        report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
+        report_narrower(examination, examination.readable.front()->study->condition,
+                        examination.readable.front());
 }
 
 void check_drugs(Examination& examination)
 {
     for (const std::string& drug : claims::drugs_in(examination.reading->folded_text))
         if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
-                return claims::is_among(drug, source->drugs) ||
+                return claims::is_among(drug, source->study->drugs) ||
                        source->passage.mentions({drug, stem_key(drug), {}});
             })) {
             report_other_drug(examination, examination.readable.front());

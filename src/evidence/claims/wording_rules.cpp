@@ -91,13 +91,8 @@ void check_cause(Examination& examination)
                (type == UNKNOWN && source->has_text);
     };
     const FoldedSentence& sentence = examination.sentence;
-    // Who says that something has no effect speaks of no cause.
-    const bool denies = !examination.reading->effects.empty() &&
-                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
-                            return claimed.said.effect == Effect::NONE;
-                        });
-    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
-        sentence.has(CAUSES) && !sentence.has(NOUNS) &&
+    if (!examination.supporting.empty() && !examination.reading->denies_effects &&
+        !examination.reading->is_hedged && sentence.has(CAUSES) && !sentence.has(NOUNS) &&
         (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
