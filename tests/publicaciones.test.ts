@@ -198,7 +198,7 @@ test("who sees his words replaced by another window's is told where they are", a
     const before = toSaved(toDraft({ piece, ...first }));
     const units = before.units.map((unit) => ({ ...unit, text: "Lo otro" }));
     await backend.call("editorial.publication_save", { ...before, units, before });
-    await page.getByText("Lo tuyo está en las versiones.").waitFor();
+    await page.getByText("Lo tuyo está en las versiones de").waitFor();
     expect(await field("Texto de Texto").inputValue()).toBe("Lo otro");
 });
 

@@ -8,6 +8,9 @@ const KEPT = "Lo escrito en otra ventana";
 // Of paragraphs, by their ids.
 type Texts = Map<string, string>;
 
+// By the time that this is told, the user may be elsewhere.
+type Written = { id: string; title: string };
+
 // What lies between all that both begin and end with.
 function addedTo(old: string, now: string) {
     const most = Math.min(old.length, now.length);
@@ -28,12 +31,12 @@ export function hasGivenWay(known: Texts, before: Texts, now: Texts) {
 }
 
 // Somebody who has read it first has changed it on purpose: then nothing was kept.
-async function tell(script: string, versions: string) {
-    const all = await rpc("store.history", { entity_type: "script", entity_id: script }).catch(() => []);
+async function tell({ id, title }: Written) {
+    const all = await rpc("store.history", { entity_type: "script", entity_id: id }).catch(() => []);
     if (all[0]?.summary === KEPT)
         notify.warn(
             "Otra ventana ha cambiado un párrafo que has escrito aquí",
-            `Se queda lo último que se ha escrito. Lo tuyo está en ${versions}.`,
+            `Se queda lo último que se ha escrito. Lo tuyo está en las versiones de «${title}».`,
         );
 }
 
@@ -42,15 +45,13 @@ export class GivenWay {
     // As it was when it came from elsewhere the last time.
     #known: Texts | null = null;
 
-    constructor(private readonly versions: string) {}
-
     begin(texts: Texts) {
         this.#known ??= texts;
     }
 
-    take(script: string, before: Texts, now: Texts) {
+    take(script: Written, before: Texts, now: Texts) {
         if (isSame([...before], [...now])) return;
-        if (this.#known && hasGivenWay(this.#known, before, now)) void tell(script, this.versions);
+        if (this.#known && hasGivenWay(this.#known, before, now)) void tell(script);
         this.#known = now;
     }
 }

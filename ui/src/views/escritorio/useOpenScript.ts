@@ -36,7 +36,7 @@ export function useOpenScript(id: string) {
     const sheet = useRef<SheetHandle>(null);
     const [selection] = useState(() => createStore<SheetSelection | null>(() => null));
 
-    const [givenWay] = useState(() => new GivenWay("las versiones del guion"));
+    const [givenWay] = useState(() => new GivenWay());
 
     const document = useDocument("script", id, {
         load: () => rpc("store.script", { id }),
@@ -62,7 +62,7 @@ export function useOpenScript(id: string) {
         onTaken(before, now) {
             if (isSame(wordsOf(before), wordsOf(now))) return;
             sheet.current?.take(before, now);
-            givenWay.take(id, textsOf(before), textsOf(now));
+            givenWay.take(now, textsOf(before), textsOf(now));
         },
     });
     useEffect(() => {

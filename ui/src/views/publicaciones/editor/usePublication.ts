@@ -62,14 +62,15 @@ const textsOf = ({ units }: Draft) =>
 
 // A publication is a piece and a script, and either may be changed elsewhere.
 export function usePublication(id: string) {
-    const [givenWay] = useState(() => new GivenWay("las versiones"));
+    const [givenWay] = useState(() => new GivenWay());
     const document = useDocument<Draft>("piece", `${id} texto`, {
         load: async () => toDraft(await rpc("editorial.publication_get", { piece_id: id })),
         save: async (draft, _label, before) =>
             toDraft(await rpc("editorial.publication_save", toSaved(draft, before))),
         isStored: (reply): reply is Draft => reply !== null,
         stamps: ["stored"],
-        onTaken: (before, now) => givenWay.take(now.stored.script_id, textsOf(before), textsOf(now)),
+        onTaken: (before, now) =>
+            givenWay.take({ id: now.stored.script_id, title: now.title }, textsOf(before), textsOf(now)),
         async onLost() {
             await rpc("editorial.publication_snapshot", {
                 piece_id: id,
