@@ -56,10 +56,11 @@ constexpr std::string_view PEOPLE[] = {
     "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
     "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
 constexpr std::string_view CHILDREN[] = {
-    "toddler",      "pupils",   " prematur", " preterm",     "teenage",  " lactantes", " nino",      " nina",
-    "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",  "paediatric", "infant",
-    "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",      "foetal",     "foetus",
-    "birth weight", "girls",    "baby",      "babies",       "offspring"};
+    "toddler",      "pupils",     " prematur",  " preterm", "teenage",   " lactantes",
+    " nino",        " nina",      "pediatr",    "lactante", "escolares", "recien nacid",
+    "child",        "pediatric",  "paediatric", "infant",   "adolescen", "neonat",
+    "newborn",      "boys",       "fetal",      "fetus",    "foetal",    "foetus",
+    "birth weight", "live birth", "girls",      "baby",     "babies",    "offspring"};
 constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
                                           "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {
@@ -171,8 +172,10 @@ bool FigureSet::has(const Figures& figures, const Figure& figure)
     const bool is_round =
         !figure.percent && figure.value >= THOUSAND && std::fmod(figure.value, THOUSAND) == 0;
     const double reach = (is_round ? THOUSAND / 2 : 0.5 / scale) + TOLERANCE;
+    // "Más de 11.000" may be 11,800.
+    const double above = is_round ? THOUSAND : reach;
     return std::any_of(figures.lower_bound({figure.value - reach, 0}),
-                       figures.upper_bound({figure.value + reach, UINT8_MAX}), [&](const auto& known) {
+                       figures.upper_bound({figure.value + above, UINT8_MAX}), [&](const auto& known) {
                            if (is_round)
                                return true;
                            const auto& [value, decimals] = known;
