@@ -359,7 +359,7 @@ private:
         return words[word].link == NameWord::Link::BLANK || words[word].link == NameWord::Link::PARTICLE;
     }
 
-    // "Ítalo Bressan": two capitalised words of which one is known as a name.
+    // "Ítalo Bressan": two capitalised words of which one is known as a name, or neither as anything else.
     bool is_beside_name(std::size_t word) const
     {
         const auto is_pair = [&](std::size_t second) {
@@ -369,8 +369,9 @@ private:
                 return word.shape == NameWord::Shape::CAPITALISED && !word.known.is_no_name;
             };
             const NameWord& first = words[second - 1];
-            return may_belong(first) && may_belong(words[second]) &&
-                   (first.known.is_name() || words[second].known.is_name());
+            const bool is_known = first.known.is_name() || words[second].known.is_name();
+            const bool is_ordinary = first.known.is_ordinary || words[second].known.is_ordinary;
+            return may_belong(first) && may_belong(words[second]) && (is_known || !is_ordinary);
         };
         return is_pair(word) || is_pair(word + 1);
     }
