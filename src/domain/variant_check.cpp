@@ -130,6 +130,12 @@ bool is_denied(std::u32string_view before)
     }
 }
 
+// Its digits count nothing.
+bool is_address(std::string_view word)
+{
+    return word.find("://") != word.npos || word.find('@') != word.npos || word.starts_with("www.");
+}
+
 Items sorted_once(const Items& items)
 {
     const std::set<std::string> sorted(items.begin(), items.end());
@@ -138,8 +144,13 @@ Items sorted_once(const Items& items)
 
 }
 
-std::vector<std::string> extract_figures(std::string_view text)
+std::vector<std::string> extract_figures(std::string_view written)
 {
+    std::string text(written);
+    for (const std::string_view word : text::split_white_space(written))
+        if (is_address(word))
+            text.replace(static_cast<std::size_t>(word.data() - written.data()), word.size(), word.size(),
+                         ' ');
     const std::u32string characters = text::to_characters(text);
     Items figures;
     for (std::size_t at = 0; at < characters.size(); ++at) {

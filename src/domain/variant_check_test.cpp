@@ -37,7 +37,7 @@ TEST(VariantCheck, ShowsFiguresAsTheUserWritesThem)
 
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
-    EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. COVID-19 y 20%, 2,5-3"),
+    EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. https://a.es/v?t=7 COVID-19 y 20%, 2,5-3"),
               (std::vector<std::string>{"3.5%", "1.000.000", "2024", "19", "20%", "2.5", "3"}));
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");

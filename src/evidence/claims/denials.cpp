@@ -69,9 +69,9 @@ bool leaves_open(std::string_view part)
 bool is_subject(std::string_view word)
 {
     constexpr std::string_view CIRCUMSTANCES[] = {
-        "meses",  "semana",  "semanas", "anos",  "ano",     "dia",     "dias",    "casa",
-        "hora",   "horas",   "minutos", "antes", "despues", "dosis",   "efecto",  "solo",
-        "reduce", "placebo", "contra",  "grupo", "pequeno", "pequena", "levantar"};
+        "meses",  "semana",  "semanas", "anos",    "ano",         "dia",     "dias",    "casa",   "hora",
+        "horas",  "minutos", "antes",   "despues", "dosis",       "efecto",  "solo",    "reduce", "placebo",
+        "contra", "grupo",   "pequeno", "juntos",  "tratamiento", "pequena", "levantar"};
     return !word.starts_with("asocia") && std::ranges::find(CIRCUMSTANCES, word) == std::end(CIRCUMSTANCES);
 }
 
@@ -145,7 +145,7 @@ Assertions::Assertions(std::string_view claim)
     static const Pattern denial(
         R"(\b(?:no|ni|sin|tampoco|nunca|ning\w+|tanto|igual\w*|mism\w+|nada|parecid\w+|similar\w*|apenas|excepto|salvo)\b)");
     // "En los mayores, no reduce los calambres" says it of them.
-    static const Pattern opening(R"(^((?:en|entre|al?|tras|con|durante|para|cuando|de)[ ][^,]*),)");
+    static const Pattern opening(R"(^((?:si|en|entre|al?|tras|con|durante|para|cuando|de)[ ][^,]*),)");
     std::string folded = claims::lower_without_marks(claim);
     if (const auto found = opening.find(folded))
         folded[found->front().end - 1] = ' ';

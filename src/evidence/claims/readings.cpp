@@ -96,6 +96,14 @@ static bool speaks_of_few(const claims::FoldedSentence& sentence)
     return sentence.has(FEW);
 }
 
+// "Mejoró el sueño", "bajaron los ingresos"
+static bool is_past(std::string_view claim)
+{
+    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
+        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
+    });
+}
+
 static bool are_denied(const std::vector<ClaimedEffect>& effects)
 {
     return !effects.empty() && std::ranges::all_of(effects, [](const ClaimedEffect& claimed) {
@@ -107,8 +115,8 @@ Reading::Reading(const std::string& text)
     : folded_text(claims::lower_without_marks(text)), sentence(folded_text), terms(terms_of(folded_text)),
       asserted(folded_text), effects(read_effects(folded_text)), denies_effects(are_denied(effects)),
       comparisons(comparisons_in(folded_text)),
-      is_hedged(evidence::is_hedged(sentence) || speaks_of_few(sentence)), amounts(read_amounts(text)),
-      figures(figures_to_check(text))
+      is_hedged(evidence::is_hedged(sentence) || speaks_of_few(sentence)), tells_past(is_past(text)),
+      amounts(read_amounts(text)), figures(figures_to_check(text))
 {
 }
 

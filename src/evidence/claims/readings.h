@@ -32,6 +32,8 @@ struct Reading {
     const bool denies_effects;
     const std::vector<SaidComparison> comparisons;
     const bool is_hedged;
+    // What was seen, and not what holds for everybody.
+    const bool tells_past;
     const std::vector<Amount> amounts;
     // Of its numbers, those that a source has to tell too.
     const std::vector<Figure> figures;

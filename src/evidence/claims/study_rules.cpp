@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/claims/drugs.h"
+#include "domain/figures/units.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>
@@ -203,7 +204,9 @@ void check_denials(Examination& examination)
                           });
     const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
     for (const Term& term : asserted.terms)
-        if (report_denial(examination, term, written(term), [&](const Denials& denials) {
+        // Who was studied is named wherever nothing was found.
+        if (!is_people(term.word) && !examination.reading->denies_effects &&
+            report_denial(examination, term, written(term), [&](const Denials& denials) {
                 return denials.of(term, promises && is_outcome(examination, term));
             }))
             return;
@@ -212,7 +215,8 @@ void check_denials(Examination& examination)
                           [&](const Denials& denials) { return denials.left_open(term); }))
             return;
     for (const Amount& time : asserted.times)
-        if (report_denial(examination, time, written_in(examination, time),
+        if (!examination.reading->denies_effects &&
+            report_denial(examination, time, written_in(examination, time),
                           [&](const Denials& denials) { return denials.of(time); }))
             return;
 }
@@ -248,14 +252,6 @@ Passage read_passage(std::string_view text)
     return Passage(claims::only_words(claims::lower_without_marks(text)));
 }
 
-// "Mejoró el sueño", "bajaron los ingresos"
-bool tells_past(std::string_view claim)
-{
-    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
-        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
-    });
-}
-
 void check_certainty(Examination& examination)
 {
     // Who says so in the claim has done his duty, and who says that it has no effect promises none.
@@ -268,7 +264,7 @@ void check_certainty(Examination& examination)
         return;
     }
     // "Hubo menos reingresos" tells what was seen, and promises nothing.
-    if (tells_past(examination.claim.text))
+    if (examination.reading->tells_past)
         return;
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
@@ -295,7 +291,7 @@ bool leaves_out(const Examination& examination, const std::string& condition)
 // a study and not of everybody.
 bool promises_help(const Examination& examination)
 {
-    return examination.reading->amounts.empty() && !tells_past(examination.claim.text) &&
+    return examination.reading->amounts.empty() && !examination.reading->tells_past &&
            std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
                return claimed.said.effect == Effect::BETTER;
            });

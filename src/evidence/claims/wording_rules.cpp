@@ -36,8 +36,6 @@ constexpr std::string_view CERTAINTY[] = {"todos los ninos",
                                           "todo el mundo",
                                           "a todos ",
                                           "para siempre",
-                                          "siempre",
-                                          "nunca",
                                           "100 %",
                                           "100%",
                                           "sin duda",
@@ -110,7 +108,11 @@ void check_wording(Examination& examination)
     const FoldedSentence& sentence = examination.sentence;
     constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca",
                                               "casi todos",   "de siempre", "siempre que"};
-    if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
+    // "¿Siempre juntos?", "quienes nunca fumaron"
+    constexpr std::string_view ALWAYS[] = {"siempre", "nunca"};
+    const bool is_of_everybody = sentence.has(ALWAYS) && !examination.reading->tells_past &&
+                                 examination.claim.text.find('?') == std::string::npos;
+    if ((sentence.has(CERTAINTY) || is_of_everybody) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
                            "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");

@@ -24,7 +24,7 @@ constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
 // is left alone: less is enough where a patient is spoken of.
-constexpr double PATIENT = -1.8;
+constexpr double PATIENT = -2;
 constexpr double SOMEBODY = -8;
 constexpr double SOMEBODY_BESIDE_PATIENT = -14;
 // Who names many people thanks them, quotes them or tells of their work, and the more so the less is said of
@@ -48,7 +48,7 @@ constexpr double LABELLED = -2;
 // "René Favaloro nació en La Plata el 12 de julio de 1923"
 constexpr double ANYBODYS_BIRTH = -2;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
-constexpr double SOME_PATIENT = -1;
+constexpr double SOME_PATIENT = -3;
 constexpr double SOME_HOME = -0.75;
 
 constexpr std::size_t MOST_JOINED = 8;
@@ -359,7 +359,7 @@ private:
         return words[word].link == NameWord::Link::BLANK || words[word].link == NameWord::Link::PARTICLE;
     }
 
-    // "Ítalo Bressan": two capitalised words of which one is known as a name.
+    // "Ítalo Bressan": two capitalised words of which one is known as a name, or neither as anything else.
     bool is_beside_name(std::size_t word) const
     {
         const auto is_pair = [&](std::size_t second) {
@@ -369,8 +369,9 @@ private:
                 return word.shape == NameWord::Shape::CAPITALISED && !word.known.is_no_name;
             };
             const NameWord& first = words[second - 1];
-            return may_belong(first) && may_belong(words[second]) &&
-                   (first.known.is_name() || words[second].known.is_name());
+            const bool is_known = first.known.is_name() || words[second].known.is_name();
+            const bool is_ordinary = first.known.is_ordinary || words[second].known.is_ordinary;
+            return may_belong(first) && may_belong(words[second]) && (is_known || !is_ordinary);
         };
         return is_pair(word) || is_pair(word + 1);
     }

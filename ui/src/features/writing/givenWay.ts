@@ -9,7 +9,7 @@ const KEPT = "Lo escrito en otra ventana";
 type Texts = Map<string, string>;
 
 // By the time that this is told, the user may be elsewhere.
-type Written = { id: string; title: string };
+type Written = { kind: "script" | "deck"; id: string; title: string };
 
 // What lies between all that both begin and end with.
 function addedTo(old: string, now: string) {
@@ -31,8 +31,8 @@ export function hasGivenWay(known: Texts, before: Texts, now: Texts) {
 }
 
 // Somebody who has read it first has changed it on purpose: then nothing was kept.
-async function tell({ id, title }: Written) {
-    const all = await rpc("store.history", { entity_type: "script", entity_id: id }).catch(() => []);
+async function tell({ kind, id, title }: Written) {
+    const all = await rpc("store.history", { entity_type: kind, entity_id: id }).catch(() => []);
     if (all[0]?.summary === KEPT)
         notify.warn(
             "Otra ventana ha cambiado un párrafo que has escrito aquí",
@@ -49,9 +49,9 @@ export class GivenWay {
         this.#known ??= texts;
     }
 
-    take(script: Written, before: Texts, now: Texts) {
+    take(written: Written, before: Texts, now: Texts) {
         if (isSame([...before], [...now])) return;
-        if (this.#known && hasGivenWay(this.#known, before, now)) void tell(script);
+        if (this.#known && hasGivenWay(this.#known, before, now)) void tell(written);
         this.#known = now;
     }
 }

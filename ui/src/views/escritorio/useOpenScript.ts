@@ -62,7 +62,7 @@ export function useOpenScript(id: string) {
         onTaken(before, now) {
             if (isSame(wordsOf(before), wordsOf(now))) return;
             sheet.current?.take(before, now);
-            givenWay.take(now, textsOf(before), textsOf(now));
+            givenWay.take({ kind: "script", id, title: now.title }, textsOf(before), textsOf(now));
         },
     });
     useEffect(() => {

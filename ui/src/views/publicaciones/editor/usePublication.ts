@@ -70,7 +70,11 @@ export function usePublication(id: string) {
         isStored: (reply): reply is Draft => reply !== null,
         stamps: ["stored"],
         onTaken: (before, now) =>
-            givenWay.take({ id: now.stored.script_id, title: now.title }, textsOf(before), textsOf(now)),
+            givenWay.take(
+                { kind: "script", id: now.stored.script_id, title: now.title },
+                textsOf(before),
+                textsOf(now),
+            ),
         async onLost() {
             await rpc("editorial.publication_snapshot", {
                 piece_id: id,
