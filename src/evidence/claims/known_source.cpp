@@ -164,19 +164,28 @@ bool FigureSet::has_percentage(const Figure& figure) const
     return has(percentages, figure);
 }
 
+// "Entre 15.000 personas" tells of 15,210. Nothing where it isn't rounded to thousands.
+static double round_by(const Figure& figure)
+{
+    constexpr double THOUSAND = 1000;
+    if (figure.percent || figure.value < THOUSAND || std::fmod(figure.value, THOUSAND) != 0)
+        return 0;
+    double unit = THOUSAND;
+    while (std::fmod(figure.value, unit * 10) == 0)
+        unit *= 10;
+    return unit;
+}
+
 bool FigureSet::has(const Figures& figures, const Figure& figure)
 {
     const double scale = std::pow(10, figure.decimals);
-    // "Entre 15.000 personas" tells of 15,210.
-    constexpr double THOUSAND = 1000;
-    const bool is_round =
-        !figure.percent && figure.value >= THOUSAND && std::fmod(figure.value, THOUSAND) == 0;
-    const double reach = (is_round ? THOUSAND / 2 : 0.5 / scale) + TOLERANCE;
+    const double unit = round_by(figure);
+    const double reach = (unit > 0 ? unit / 2 : 0.5 / scale) + TOLERANCE;
     // "Más de 11.000" may be 11,800.
-    const double above = is_round ? THOUSAND : reach;
+    const double above = unit > 0 ? unit : reach;
     return std::any_of(figures.lower_bound({figure.value - reach, 0}),
                        figures.upper_bound({figure.value + above, UINT8_MAX}), [&](const auto& known) {
-                           if (is_round)
+                           if (unit > 0)
                                return true;
                            const auto& [value, decimals] = known;
                            const double rounded =

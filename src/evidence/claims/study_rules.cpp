@@ -215,7 +215,8 @@ void check_denials(Examination& examination)
                           [&](const Denials& denials) { return denials.left_open(term); }))
             return;
     for (const Amount& time : asserted.times)
-        if (report_denial(examination, time, written_in(examination, time),
+        if (!examination.reading->denies_effects &&
+            report_denial(examination, time, written_in(examination, time),
                           [&](const Denials& denials) { return denials.of(time); }))
             return;
 }

@@ -86,8 +86,11 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
 
 TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
 {
+    bool has_key = false;
     context.jobs.add(TRANSCRIBE,
-                     [](AppContext&, const JobHandle&, const TranscribeArgs&) -> TranscriptionReport {
+                     [&](AppContext&, const JobHandle&, const TranscribeArgs&) -> TranscriptionReport {
+                         if (has_key)
+                             return {};
                          throw AppError(ErrorCode::PERMISSION_DENIED, "Falta la clave.");
                      });
     context.jobs.add(DETECT_CUTS,
@@ -100,6 +103,15 @@ TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
     EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::SKIPPED));
     store::save(context, TimecodedTranscript{.id = "t", .session_id = session.id});
     EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::DONE));
+
+    // Done alone later, it is done.
+    has_key = true;
+    const Job job = context.jobs.enqueue(
+        TRANSCRIBE, {.title = "", .subject = sessions::job_subject(session.id)}, {.session_id = session.id});
+    wait_for_job(job.id, [](const Job& now) { return now.state == JobState::SUCCEEDED; });
+    const PipelineStep step = session_overview(context, session.id).pipeline.steps[2];
+    EXPECT_EQ(step.state, PipelineStepState::DONE);
+    EXPECT_FALSE(step.message);
 }
 
 TEST_F(RecordedSession, GivesUpOnlyWhenNothingCanBeSeenOrHeard)
