@@ -46,4 +46,5 @@ endif()
 
 word_lists(domain domain/claims/words claims)
 word_lists(domain domain/spoken/words spoken)
+word_lists(domain domain/rewritings/words compared)
 word_lists(privacy privacy/detector/words privacy ${ordinary_words})

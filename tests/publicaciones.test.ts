@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { toDraft, toSaved } from "../ui/src/views/publicaciones/editor/draft";
 import { measure } from "../ui/src/views/publicaciones/text/measure";
 import { AiProvider } from "./ai_provider";
 import { Backend } from "./backend";
@@ -187,6 +188,18 @@ test("a question about a part goes with it when another window removes that", as
     await backend.call("editorial.script_save", { script });
     await page.getByRole("dialog").waitFor({ state: "detached" });
     await expect.poll(async () => (await texts()).length).toBe(units.length - 1);
+});
+
+test("who sees his words replaced by another window's is told where they are", async () => {
+    const { piece, ...first } = await backend.call("editorial.publication_create", { kind: "POST_X" });
+    await goTo(`/publicaciones?pieza=${piece.id}`);
+    await field("Texto de Texto").fill("Lo mío");
+    await expect.poll(texts).toEqual(["Lo mío"]);
+    const before = toSaved(toDraft({ piece, ...first }));
+    const units = before.units.map((unit) => ({ ...unit, text: "Lo otro" }));
+    await backend.call("editorial.publication_save", { ...before, units, before });
+    await page.getByText("Lo tuyo está en las versiones de").waitFor();
+    expect(await field("Texto de Texto").inputValue()).toBe("Lo otro");
 });
 
 test("an AI proposes, and the author decides", { timeout: 120_000 }, async () => {

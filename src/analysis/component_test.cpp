@@ -275,7 +275,7 @@ TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)
     // Found again, nearly where it was.
     write_sound("aa   a a");
     run("analysis.detect_cuts_start");
-    ASSERT_EQ(cuts(), (Texts{"SILENCE 2.2-4.8 vad-energy", "SILENCE 6.2-6.8 vad-energy"}));
+    ASSERT_EQ(cuts(), (Texts{"SILENCE 2.2-4.8 vad-energy", "SILENCE 6.2-7.0 vad-energy"}));
     EXPECT_EQ(cuts_of(context, "s").front().id, cut.id);
     EXPECT_TRUE(cuts_of(context, "s").front().accepted);
 
@@ -283,7 +283,7 @@ TEST_F(AnalysisTest, ANewDetectionKeepsWhatTheUserHasDecided)
     cut.range = {3 * SECOND, 4 * SECOND};
     context.database.write([&](Transaction& transaction) { save_cut(transaction, "s", cut, true); });
     run("analysis.detect_cuts_start");
-    EXPECT_EQ(cuts(), (Texts{"SILENCE 3.0-4.0 vad-energy", "SILENCE 6.2-6.8 vad-energy"}));
+    EXPECT_EQ(cuts(), (Texts{"SILENCE 3.0-4.0 vad-energy", "SILENCE 6.2-7.0 vad-energy"}));
 }
 
 TEST_F(AnalysisTest, WhereNothingWasRecordedNothingIsSaidOrCut)
@@ -338,7 +338,7 @@ TEST_F(AnalysisTest, TheVoiceModelIsTrustedWhenItHearsSomething)
     write_sound("aa   aa");
     write_program(R"(echo '{"type":"vad","id":"","duration_ms":7000,"regions":[{"t0_ms":0,"t1_ms":4000}]}')");
     run("analysis.detect_cuts_start");
-    EXPECT_EQ(cuts(), Texts{"SILENCE 4.2-6.8 silero"});
+    EXPECT_EQ(cuts(), Texts{"SILENCE 4.2-7.0 silero"});
     for (const std::string_view broken :
          {R"(echo '{"type":"vad","id":"","duration_ms":7000,"regions":[]}')",
           R"(echo '{"type":"error","id":"","message":"roto"}'; exit 1)", "exit 1"}) {

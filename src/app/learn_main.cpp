@@ -1,5 +1,6 @@
 #include "core/files.h"
 #include "domain/claims/marked_texts.h"
+#include "domain/rewritings/judgement.h"
 #include "domain/spoken/neighbours.h"
 #include "privacy/detector/learning.h"
 
@@ -9,6 +10,8 @@ int main()
     using namespace vellamor;
     write_file_atomic("src/domain/claims/words/clues.txt",
                       claims::lesson_of(claims::read_marked_texts()).learn());
+    write_file_atomic("src/domain/rewritings/words/clues.txt",
+                      compared::lesson_of(compared::read_marked_rewritings()).learn());
     write_file_atomic("src/domain/spoken/words/clues.txt", spoken::lesson_of_neighbours().learn());
     write_file_atomic("src/privacy/detector/words/clues.txt",
                       privacy::lesson_of(privacy::read_marked_texts()).learn());

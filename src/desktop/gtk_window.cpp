@@ -44,6 +44,12 @@ window.vellamor = (() => {
         ended++;
         check();
     }, true);
+    let clicked = { x: -1, y: -1 };
+    let checkClick = () => {};
+    addEventListener("mousedown", ({ clientX: x, clientY: y }) => {
+        clicked = { x, y };
+        checkClick();
+    }, true);
     return {
         call(request) {
             const answer = rpc.postMessage(request);
@@ -56,6 +62,11 @@ window.vellamor = (() => {
         async typed() {
             const wanted = ++asked;
             while (ended < wanted) await new Promise((goOn) => (check = goOn));
+        },
+        // Waits until the last click was the one at this place.
+        async clicked(x, y) {
+            while (Math.hypot(clicked.x - x, clicked.y - y) > 2)
+                await new Promise((goOn) => (checkClick = goOn));
         },
         // Waits for all answers, and for those to what the page asks for because of them.
         async settle() {

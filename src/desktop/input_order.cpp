@@ -1,7 +1,6 @@
 #include "desktop/input_order.h"
 
-#include <algorithm>
-#include <utility>
+#include <fmt/format.h>
 
 namespace vellamor::desktop
 {
@@ -16,13 +15,6 @@ constexpr const char* WAIT_FOR_KEYS =
     "await Promise.race([vellamor.typed(), new Promise((goOn) => setTimeout(goOn, 2000))]);";
 
 constexpr guint END_OF_TYPING = GDK_KEY_F20;
-
-// Of the mouse, the view hands on one event after another, each once the page has answered the last. The page
-// may owe it an answer for the movement to a click's place, for another one there, and for the end of the
-// click before.
-constexpr int ANSWERS_UNTIL_CLICK = 3;
-// So many clicks may wait for a busy page.
-constexpr int MOST_CLICKS = 4;
 
 bool is_key(const GdkEvent* event)
 {
@@ -79,8 +71,8 @@ gboolean InputOrder::receive(GtkWidget*, GdkEvent* event, InputOrder* order)
         const gint64 now = g_get_monotonic_time();
         if (event->type == GDK_BUTTON_PRESS && now - order->last_key_us <= LONGEST_DELAY_US) {
             order->wait_for_keys(event);
-        } else if (event->type == GDK_KEY_PRESS && order->clicks_on_way > 0) {
-            order->wait_for_clicks();
+        } else if (event->type == GDK_KEY_PRESS && order->is_click_on_way) {
+            order->wait_for_click();
         } else {
             order->note(event);
             return FALSE;
@@ -95,36 +87,33 @@ void InputOrder::wait_for_keys(const GdkEvent* click)
     is_waiting = true;
     click_time = click->button.time;
     end_typing(page);
+    ask_page(WAIT_FOR_KEYS);
+}
+
+// A click that the page never hears of, such as one on a button that is off, holds up the letters for no
+// longer.
+void InputOrder::wait_for_click()
+{
+    is_waiting = true;
+    is_click_on_way = false;
+    const double zoom = webkit_web_view_get_zoom_level(page);
+    ask_page(
+        fmt::format(
+            "await Promise.race([vellamor.clicked({}, {}), new Promise((goOn) => setTimeout(goOn, 1000))]);",
+            click_x / zoom, click_y / zoom)
+            .c_str());
+}
+
+// Goes on once it has answered.
+void InputOrder::ask_page(const char* script)
+{
     const auto go_on = [](GObject* view, GAsyncResult* result, gpointer order) {
         g_autoptr(JSCValue) answer =
             webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
         static_cast<InputOrder*>(order)->hand_on();
     };
-    webkit_web_view_call_async_javascript_function(page, WAIT_FOR_KEYS, -1, nullptr, nullptr, nullptr,
-                                                   nullptr, go_on, this);
-}
-
-// The page answers in the order in which it was asked.
-void InputOrder::wait_for_clicks()
-{
-    is_waiting = true;
-    answers_to_come = ANSWERS_UNTIL_CLICK * std::exchange(clicks_on_way, 0);
-    ask_page();
-}
-
-void InputOrder::ask_page()
-{
-    const auto go_on = [](GObject* view, GAsyncResult* result, gpointer data) {
-        g_autoptr(JSCValue) answer =
-            webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
-        auto* order = static_cast<InputOrder*>(data);
-        if (--order->answers_to_come > 0)
-            order->ask_page();
-        else
-            order->hand_on();
-    };
-    webkit_web_view_call_async_javascript_function(page, "", -1, nullptr, nullptr, nullptr, nullptr, go_on,
-                                                   this);
+    webkit_web_view_call_async_javascript_function(page, script, -1, nullptr, nullptr, nullptr, nullptr,
+                                                   go_on, this);
 }
 
 void InputOrder::note(const GdkEvent* event)
@@ -133,7 +122,9 @@ void InputOrder::note(const GdkEvent* event)
         last_key_us = g_get_monotonic_time();
     } else if (event->type == GDK_BUTTON_PRESS) {
         click_time = event->button.time;
-        clicks_on_way = std::min(clicks_on_way + 1, MOST_CLICKS);
+        click_x = event->button.x;
+        click_y = event->button.y;
+        is_click_on_way = true;
     }
 }
 
@@ -144,8 +135,8 @@ void InputOrder::hand_on()
         GdkEvent* next = held.front();
         if (has_keys && next->type == GDK_BUTTON_PRESS)
             return wait_for_keys(next);
-        if (clicks_on_way > 0 && next->type == GDK_KEY_PRESS)
-            return wait_for_clicks();
+        if (is_click_on_way && next->type == GDK_KEY_PRESS)
+            return wait_for_click();
         has_keys |= is_key(next);
         note(next);
         is_handing_on = true;

@@ -22,8 +22,8 @@ public:
 private:
     static gboolean receive(GtkWidget* page, GdkEvent* event, InputOrder* order);
     void wait_for_keys(const GdkEvent* click);
-    void wait_for_clicks();
-    void ask_page();
+    void wait_for_click();
+    void ask_page(const char* script);
     void note(const GdkEvent* event);
     void hand_on();
 
@@ -32,9 +32,10 @@ private:
     bool is_waiting = false;
     // Of the last click that was handed on, or the first one that waits.
     guint32 click_time = 0;
-    // Which the page may not have got yet.
-    int clicks_on_way = 0;
-    int answers_to_come = 0;
+    double click_x = 0;
+    double click_y = 0;
+    // The page may not have got it yet.
+    bool is_click_on_way = false;
     bool is_handing_on = false;
     std::deque<GdkEvent*> held;
 };

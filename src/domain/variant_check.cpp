@@ -6,6 +6,9 @@
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/comparison.h"
+#include "domain/rewritings/judgement.h"
+#include "domain/spoken/pauses.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 
@@ -127,6 +130,12 @@ bool is_denied(std::u32string_view before)
     }
 }
 
+// Its digits count nothing.
+bool is_address(std::string_view word)
+{
+    return word.find("://") != word.npos || word.find('@') != word.npos || word.starts_with("www.");
+}
+
 Items sorted_once(const Items& items)
 {
     const std::set<std::string> sorted(items.begin(), items.end());
@@ -135,8 +144,13 @@ Items sorted_once(const Items& items)
 
 }
 
-std::vector<std::string> extract_figures(std::string_view text)
+std::vector<std::string> extract_figures(std::string_view written)
 {
+    std::string text(written);
+    for (const std::string_view word : text::split_white_space(written))
+        if (is_address(word))
+            text.replace(static_cast<std::size_t>(word.data() - written.data()), word.size(), word.size(),
+                         ' ');
     const std::u32string characters = text::to_characters(text);
     Items figures;
     for (std::size_t at = 0; at < characters.size(); ++at) {
@@ -238,6 +252,34 @@ Items texts_of(const std::vector<Amount>& amounts)
     return sorted_once(texts);
 }
 
+// What single rules can't tell is told by all the words together, and what they only suspect is left out
+// where nothing else speaks for it.
+void weigh(VariantCheck& check, const compared::LikelyChange& change)
+{
+    constexpr double FAITHFUL = -0.3;
+    constexpr double DOUBTFUL = 0.25;
+    constexpr double CHANGED = 0.65;
+    if (change.odds < FAITHFUL) {
+        constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
+                                                   "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
+        std::erase_if(check.warnings, [&](const VariantWarning& warning) {
+            return std::ranges::find(SUSPICIONS, warning.rule) != std::end(SUSPICIONS);
+        });
+        // A "no" may have become another word. A figure, or who must not take it, is there or isn't.
+        for (VariantWarning& warning : check.warnings)
+            warning.blocking = warning.rule == "NUMBER_ADDED" || warning.rule == "CONTRAINDICATION_LOST";
+    }
+    if (change.odds > DOUBTFUL)
+        check.warnings.push_back(
+            {.rule = "MEANING_CHANGED",
+             .message = change.odds > CHANGED
+                            ? "La adaptación parece decir otra cosa que el original. Lee las dos frases."
+                            : "Puede que la adaptación diga otra cosa que el original. Lee las dos frases.",
+             .items = {},
+             .blocking = change.odds > CHANGED,
+             .sentences = {{change.original, change.variant}}});
+}
+
 }
 
 VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title)
@@ -265,7 +307,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         "nuevos.");
     warn("NUMBER_MISSING", false, texts_of(figures.missing),
          "Faltan cifras del original. Comprueba que el mensaje no cambia al omitirlas.");
-    warn("HEDGE_LOST", true, comparison.lost_doubts(),
+    warn("HEDGE_LOST", false, comparison.lost_doubts(),
          "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con más certeza.");
     // Where the variant denies other things, it says the contrary of this one.
     const Items denials = sorted_once(comparison.lost_denials());
@@ -274,26 +316,41 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         warn("NEGATION_LOST", true, {fmt::format("{} en el original", comparison.denials_in_original())},
              "El original contiene negaciones y la adaptación ninguna: revisa que no se haya invertido el "
              "sentido.");
-    warn("DRUG_ADDED", true, new_drugs(original, variant),
+    warn("DRUG_ADDED", false, new_drugs(original, variant),
          "La adaptación nombra un medicamento que el original no nombra.");
     warn("DRUG_MISSING", false, new_drugs(variant, original),
          "La adaptación no nombra un medicamento del original. Comprueba que se entienda de cuál se habla.");
-    warn("ADVICE_ADDED", true, comparison.added_advice(),
+    warn("ADVICE_ADDED", false, comparison.added_advice(),
          "La adaptación aconseja algo sobre el tratamiento que el original no aconseja.");
     Items contraries = comparison.contraries();
     if (!denies_nothing)
         std::ranges::copy(denials, std::back_inserter(contraries));
     warn("CONTRARY_ADDED", true, sorted_once(contraries), "La adaptación dice lo contrario que el original.");
-    warn("CONDITION_LOST", true, comparison.lost_limits(),
+    warn("CONDITION_LOST", false, comparison.lost_limits(),
          "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
     // Who speaks of the whole family speaks of all at home.
     Items absolutes = missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES));
     if (!phrases_present(original, UNIVERSAL).empty())
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
-    warn("ABSOLUTE_ADDED", true, std::move(absolutes),
+    warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
-    warn("WARNING_MISSING", false, comparison.missing_warnings(),
+    const Items contraindications = comparison.missing_contraindications();
+    warn("CONTRAINDICATION_LOST", true, contraindications,
+         "El original dice quién no debe hacerlo y la adaptación no.");
+    warn("WARNING_MISSING", false, missing_from(comparison.missing_warnings(), contraindications),
          "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
+    warn("PEOPLE_CHANGED", false, comparison.changed_people(),
+         "La adaptación habla de otras personas. Comprueba que vale para ellas.");
+    warn("STEPS_SWAPPED", false, comparison.swapped_steps(),
+         "En el original esto va primero y en la adaptación, después.");
+    warn("DECIDER_MISSING", false, comparison.missing_deciders(),
+         "El original dice qué profesional lo decide y la adaptación no.");
+    if (const auto words = text::words(variant);
+        !words.empty() && !spoken::ends_sentence(variant) && spoken::leads_on(words.back()))
+        warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
+             "La adaptación se corta a mitad de una frase.");
+    if (const auto change = compared::likely_change(original, variant))
+        weigh(check, *change);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

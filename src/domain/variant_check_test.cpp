@@ -1,4 +1,5 @@
 #include "core/text.h"
+#include "domain/rewritings/judgement.h"
 #include "domain/variant_check.h"
 
 #include <fmt/format.h>
@@ -16,6 +17,11 @@ std::string warnings(std::string_view original, std::string_view variant)
     std::vector<std::string> found;
     bool is_blocked = false;
     for (const VariantWarning& warning : check.warnings) {
+        // Judged by all the words together, and not by a rule.
+        if (warning.rule == "MEANING_CHANGED") {
+            is_blocked = is_blocked || warning.blocking;
+            continue;
+        }
         found.push_back(fmt::format("{}: {}", warning.rule, fmt::join(warning.items, ", ")));
         is_blocked = is_blocked || warning.blocking;
     }
@@ -31,7 +37,7 @@ TEST(VariantCheck, ShowsFiguresAsTheUserWritesThem)
 
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
-    EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. COVID-19 y 20%, 2,5-3"),
+    EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. https://a.es/v?t=7 COVID-19 y 20%, 2,5-3"),
               (std::vector<std::string>{"3.5%", "1.000.000", "2024", "19", "20%", "2.5", "3"}));
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");
@@ -80,6 +86,64 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
     EXPECT_EQ(warnings("La sal sube la tensión. Quien tome diuréticos debe preguntar en la consulta.",
                        "La sal sube la tensión."),
               "WARNING_MISSING: Quien tome diuréticos debe preguntar en la consulta.");
+}
+
+TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
+{
+    const std::string original = "Se toma si duele. No lo tomes si estás embarazada.";
+    EXPECT_EQ(warnings(original, "Se toma si duele."),
+              "CONTRAINDICATION_LOST: No lo tomes si estás embarazada.");
+    EXPECT_EQ(warnings(original, "Se toma si duele. Las embarazadas, no."), "");
+}
+
+TEST(VariantCheck, ADenialIsReadWhereItStands)
+{
+    for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"La fiebre no es ninguna enfermedad.", "La fiebre no es una enfermedad."},
+             {"Evita el alcohol con este jarabe.", "Con este jarabe, alcohol no."},
+             {"No tomes alcohol con este jarabe.", "Nada de alcohol con este jarabe."},
+             {"Consulta si la fiebre dura más de tres días.", "¿La fiebre no se va en tres días? Consulta."},
+             {"El azúcar no provoca hiperactividad.", "Que el azúcar provoque hiperactividad es un mito."}}) {
+        EXPECT_EQ(warnings(original, variant), "") << variant;
+        EXPECT_EQ(warnings(variant, original), "") << original;
+    }
+    EXPECT_NE(warnings("La fiebre no es ninguna enfermedad.", "La fiebre es una enfermedad."), "");
+}
+
+TEST(VariantCheck, WhoWhenAndInWhichOrderIsAskedFor)
+{
+    EXPECT_EQ(warnings("La vacuna se pone a adultos sanos.", "La vacuna se pone a niños sanos."),
+              "PEOPLE_CHANGED: La vacuna se pone a adultos sanos.");
+    EXPECT_EQ(warnings("Tu médica decide la dosis.", "Tú decides la dosis."),
+              "DECIDER_MISSING: Tu médica decide la dosis.");
+    EXPECT_EQ(
+        warnings("Primero, la adrenalina; después, el 112.", "Primero, el 112; después, la adrenalina."),
+        "STEPS_SWAPPED: adrenalina");
+    EXPECT_EQ(warnings("Si tienes fiebre, llama a tu médico.", "Si tienes fiebre, llama a"),
+              "TEXT_BROKEN_OFF: a");
+}
+
+TEST(VariantCheck, ShowsBothSentencesOfWhatSeemsChanged)
+{
+    const std::string original =
+        "El frío baja la hinchazón los primeros dos días. Después, si la rodilla sigue "
+        "hinchada, llama a tu médica.";
+    const auto check =
+        check_variant(original, "El frío baja la hinchazón los primeros dos días. Después, aunque la "
+                                "rodilla siga hinchada, no hace falta que llames a nadie.");
+    ASSERT_FALSE(check.warnings.empty());
+    const VariantWarning& told = check.warnings.back();
+    ASSERT_EQ(told.sentences.size(), 1);
+    EXPECT_TRUE(told.sentences[0].original.starts_with("Después, si")) << told.sentences[0].original;
+    EXPECT_TRUE(told.sentences[0].variant.starts_with("Después, aunque")) << told.sentences[0].variant;
+    EXPECT_TRUE(check_variant(original, original).warnings.empty());
+}
+
+TEST(VariantCheck, IsLearnedFromThesePassages)
+{
+    using namespace compared;
+    EXPECT_TRUE(learned_clues().starts_with(lesson_of(read_marked_rewritings()).name()))
+        << "The passages, or what counts in them, have changed. Run ./dev learn and commit what it writes.";
 }
 
 TEST(VariantCheck, WhatIsDeniedOrBoundAddsNoCertainty)

@@ -36,6 +36,7 @@ TEST(SpokenCuts, RepetitionsAndBadTakesAreFoundButNoOpposites)
     EXPECT_EQ(found({"La gripe se contagia por", "La gripe se contagia por el aire."}),
               "La gripe se contagia por 0.57");
     EXPECT_EQ(found({"La gripe viene.", "La gripe viene."}), "La gripe viene. 0.85");
+    EXPECT_EQ(found({"Hoy hablamos de la gota.", "La gota duele."}), "");
 }
 
 TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
@@ -49,6 +50,21 @@ TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
     EXPECT_EQ(found("Eh, bebe solo agua y nada más."), "Eh,");
     EXPECT_EQ(found("Lo que cuenta es cómo estás."), "");
     EXPECT_EQ(found("Y nada, lávate las manos."), "Y nada,");
+}
+
+TEST(SilenceCuts, LeaveABreathBetweenWordsOnly)
+{
+    constexpr std::int64_t SECOND = 1'000'000'000;
+    const TimeRange recorded = {0, 20 * SECOND + 300'000};
+    const TimeRange silences[] = {{0, 2 * SECOND}, {5 * SECOND, 7 * SECOND}, {18 * SECOND, 20 * SECOND}};
+    const auto cuts = silence_cuts(silences, "vad-energy", recorded);
+    ASSERT_EQ(cuts.size(), 3);
+    EXPECT_EQ(cuts[0].range.start_ns, 0);
+    EXPECT_LT(cuts[0].range.end_ns, 2 * SECOND);
+    EXPECT_GT(cuts[1].range.start_ns, 5 * SECOND);
+    EXPECT_LT(cuts[1].range.end_ns, 7 * SECOND);
+    EXPECT_GT(cuts[2].range.start_ns, 18 * SECOND);
+    EXPECT_EQ(cuts[2].range.end_ns, recorded.end_ns);
 }
 
 // Each sentence of ten words lasts five seconds.

@@ -84,7 +84,9 @@ std::vector<CutSuggestion> find_silences(AppContext& context, const JobHandle& j
         const auto wav = sound_of(context, session, spoken, job.stretch(0.05, 0.4, "Buscando silencios"));
         const Hearing heard = hear(context, job, wav, spoken);
         const auto silences = silences_between(heard.speech, heard.duration_ms, SHORTEST_CUT_SILENCE_MS);
-        auto cuts = silence_cuts(recorded_parts(silences, spoken), heard.detector);
+        const auto recorded = sessions::recorded_ranges(spoken);
+        auto cuts = silence_cuts(recorded_parts(silences, spoken), heard.detector,
+                                 TimeRange{recorded.front().start_ns, recorded.back().end_ns});
         if (transcript)
             std::erase_if(cuts, [&](const CutSuggestion& cut) { return holds_a_word(cut, *transcript); });
         return cuts;

@@ -40,16 +40,23 @@ bool is_the_same(const CutSuggestion& a, const CutSuggestion& b)
 
 }
 
-std::vector<CutSuggestion> silence_cuts(std::span<const TimeRange> silences, const std::string& detector)
+std::vector<CutSuggestion> silence_cuts(std::span<const TimeRange> silences, const std::string& detector,
+                                        const std::optional<TimeRange>& recording)
 {
     std::vector<CutSuggestion> cuts;
     for (const TimeRange& silence : silences) {
         const std::int64_t length = silence.end_ns - silence.start_ns;
-        if (length < SHORTEST_CUT_SILENCE_MS * MILLISECOND || length - 2 * BREATH < SHORTEST_CUT)
+        TimeRange range = {silence.start_ns + BREATH, silence.end_ns - BREATH};
+        // Before the first word and behind the last one, a breath would be a splinter.
+        if (recording && std::abs(recording->start_ns - silence.start_ns) < BREATH)
+            range.start_ns = recording->start_ns;
+        if (recording && std::abs(recording->end_ns - silence.end_ns) < BREATH)
+            range.end_ns = recording->end_ns;
+        if (length < SHORTEST_CUT_SILENCE_MS * MILLISECOND || ranges::length(range) < SHORTEST_CUT)
             continue;
         const double seconds = static_cast<double>(length) / 1e9;
         cuts.push_back({.id = new_id(),
-                        .range = {silence.start_ns + BREATH, silence.end_ns - BREATH},
+                        .range = range,
                         .reason = CutReason::SILENCE,
                         .text = {},
                         .detector = detector,

@@ -12,8 +12,9 @@ namespace vellamor::analysis
 
 inline constexpr std::int64_t SHORTEST_CUT_SILENCE_MS = 900;
 
-// Leaves a breath at both ends of each silence.
-std::vector<CutSuggestion> silence_cuts(std::span<const TimeRange> silences, const std::string& detector);
+// Leaves a breath at both ends of each silence, but none where the recording begins or ends.
+std::vector<CutSuggestion> silence_cuts(std::span<const TimeRange> silences, const std::string& detector,
+                                        const std::optional<TimeRange>& recording = {});
 
 std::vector<TimeRange> gaps_between_words(const TimecodedTranscript& transcript);
 

@@ -44,10 +44,18 @@ std::vector<CutSuggestion> repeated_words(const TimecodedTranscript& transcript)
     Folded folded;
     for (const Word* word : words)
         folded.push_back(spoken::plain_letters(word->text));
+    const auto ends_sentence = [&](std::size_t word) { return spoken::ends_sentence(words[word]->text); };
+    // "Hoy hablamos de la gota. La gota duele." Only a whole sentence is repeated across its full stop.
+    const auto goes_on = [&](std::size_t index, std::size_t count) {
+        for (std::size_t word = index; word < index + count; ++word)
+            if (ends_sentence(word))
+                return !ends_sentence(index + 2 * count - 1) || (index > 0 && !ends_sentence(index - 1));
+        return false;
+    };
     std::vector<CutSuggestion> found;
     for (std::size_t index = 0; index < words.size();) {
         std::size_t count = LONGEST_REPETITION;
-        while (count > 0 && !is_repeated(folded, index, count))
+        while (count > 0 && (!is_repeated(folded, index, count) || goes_on(index, count)))
             --count;
         if (count == 0) {
             ++index;

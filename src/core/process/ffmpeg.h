@@ -33,6 +33,10 @@ Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop
 // The first line that ffmpeg prints about itself. Nothing when it can't be had within a few seconds.
 std::optional<std::string> ffmpeg_version();
 
+// For "scale", where pictures become JPEG files: those have the colours of BT.601, and ffmpeg hands on what
+// films have.
+constexpr std::string_view JPEG_COLORS = "out_color_matrix=bt601";
+
 // Inputs are local files only, whatever a file may name inside.
 std::vector<std::string> file_input_args(const std::filesystem::path& file);
 std::vector<std::string> concat_input_args(const std::filesystem::path& list);

@@ -21,9 +21,11 @@ std::string spelled_alike(std::string_view folded_word)
     return word;
 }
 
-// What may follow a name: "estatinas", but not "tomaban".
-static bool is_one_of_several(std::string_view rest)
+// What may follow a name: "estatinas", but neither "tomaban" nor "fumaba".
+static bool is_one_of_several(std::string_view ending, std::string_view rest)
 {
+    if (ending == "mab")
+        return rest.empty();
     constexpr std::string_view ENDINGS[] = {"", "a", "o", "e", "s", "as", "os", "es"};
     return std::ranges::find(ENDINGS, rest) != std::end(ENDINGS);
 }
@@ -49,7 +51,7 @@ std::set<std::string> drugs_in(std::string_view folded_text)
         const std::string sound = spelled_alike(word);
         for (const std::string_view ending : ENDINGS)
             if (const std::size_t at = sound.rfind(ending);
-                at != sound.npos && is_one_of_several(sound.substr(at + ending.size()))) {
+                at != sound.npos && is_one_of_several(ending, sound.substr(at + ending.size()))) {
                 const std::string name = sound.substr(0, at + ending.size());
                 drugs.insert(name == "acetaminofen" ? "paracetamol" : name);
                 break;

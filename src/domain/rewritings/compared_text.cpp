@@ -15,12 +15,16 @@ namespace
 using Words = std::vector<std::string>;
 using Phrases = std::span<const std::string_view>;
 
-constexpr std::string_view DENIALS[] = {"no",      "ni",      "sin",     "nunca", "jamas",    "ningun",
-                                        "ninguna", "ninguno", "tampoco", "nadie", "imposible"};
+constexpr std::string_view DENIALS[] = {"no",     "ni",      "sin",     "nunca",   "jamas",
+                                        "ningun", "ninguna", "ninguno", "tampoco", "nadie"};
 // Others say no with another word.
-constexpr std::string_view DENYING_STEMS[] = {"evit",       "inutil",      "inefica", "prohib",
-                                              "desaconsej", "contraindic", "descart", "mentira",
-                                              "fals",       "mito",        "bulo",    "apenas"};
+constexpr std::string_view DENYING_STEMS[] = {"evit",    "inutil",     "inefica",     "prohib",  "imposible",
+                                              "mentira", "desaconsej", "contraindic", "descart", "fals",
+                                              "mito",    "bulo",       "apenas"};
+// "Un año sí y otro no", "si te duele o no".
+constexpr std::string_view CHOOSING[] = {"otro", "otra", "o", "que", "por"};
+// What all that stands before them is.
+constexpr std::string_view REFUTING_STEMS[] = {"mentira", "fals", "mito", "bulo", "inutil", "prohib"};
 // Beyond these, another thing is said.
 constexpr std::string_view BORDERS[] = {"pero", "sino", "aunque", "porque", "y",
                                         "asi",  "si",   "cuando", "salvo"};
@@ -137,10 +141,9 @@ bool is_one_of(std::string_view word, Phrases words)
     return std::ranges::find(words, word) != words.end();
 }
 
-bool denies(std::string_view word)
+bool begins_like(std::string_view word, Phrases stems)
 {
-    return is_one_of(word, DENIALS) ||
-           std::ranges::any_of(DENYING_STEMS, [&](std::string_view stem) { return word.starts_with(stem); });
+    return std::ranges::any_of(stems, [&](std::string_view stem) { return word.starts_with(stem); });
 }
 
 // "No está demostrado que ayude" denies the help.
@@ -174,14 +177,14 @@ public:
         bool after_denial = false;
         for (std::size_t index = 0; index < words.size(); ++index) {
             const bool is_denied = stands_denied(index);
-            const bool is_denial = is_one_of(words[index], DENIALS);
+            const bool is_denial = is_denial_at(index);
             result.denies = result.denies || is_denial;
             denies_evidence = denies_evidence || (is_denied && tells_of_evidence(words[index]));
             if (!is_denial && !spoken::is_stop_word(words[index]) && !spoken::is_number(words[index]) &&
                 !tells_of_evidence(words[index]))
                 result.terms.push_back(
                     {words[index], is_denied, is_denied && std::exchange(after_denial, false)});
-            after_denial = after_denial || denies(words[index]);
+            after_denial = after_denial || is_denial || begins_like(words[index], DENYING_STEMS);
         }
         for (const Term& term : result.terms)
             result.beginnings.set(std::hash<std::string_view>()(std::string_view(term.word).substr(0, 3)) %
@@ -248,19 +251,38 @@ private:
                 result.limited_to.push_back(words[index]);
     }
 
-    // Two denials make none: "no está prohibido tomarlo". "No lo tomes sin preguntar" doesn't forbid it.
+    // "Nada de alcohol" denies it, "no sirve de nada" says no more than "no sirve".
+    bool is_denial_at(std::size_t index) const
+    {
+        return is_one_of(words[index], DENIALS) ||
+               (words[index] == "nada" && index + 1 < words.size() && words[index + 1] == "de");
+    }
+
+    // "No es ninguna enfermedad" denies once. "No está prohibido tomarlo" doesn't deny, and "no lo tomes sin
+    // preguntar" doesn't forbid it.
     bool stands_denied(std::size_t index) const
     {
-        bool is_denied = false;
+        bool has_denial = false;
+        bool is_turned = false;
         for (std::size_t back = 1; back <= std::min(index, REACH) && !parted[index - back + 1]; ++back) {
             const std::string& word = words[index - back];
             if (is_one_of(word, BORDERS))
                 break;
-            is_denied ^= denies(word);
+            has_denial |= is_denial_at(index - back);
+            is_turned ^= begins_like(word, DENYING_STEMS);
         }
-        for (std::size_t next = index + 1; next < std::min(words.size(), index + REACH) && !parted[next];
-             ++next)
+        bool is_denied = has_denial != is_turned;
+        for (std::size_t next = index + 1; next < std::min(words.size(), index + REACH); ++next) {
+            // "Alcohol, no."
+            const bool is_last = next + 1 == words.size() || parted[next + 1];
+            if (!is_denied && is_last && words[next] == "no" && !is_one_of(words[next - 1], CHOOSING))
+                return true;
+            if (parted[next])
+                break;
+            if (!has_denial && begins_like(words[next], REFUTING_STEMS))
+                return !is_denied;
             is_denied = is_denied && words[next] != "sin";
+        }
         return is_denied;
     }
 

@@ -1,5 +1,6 @@
 #include "domain/rewritings/comparison.h"
 
+#include "core/text.h"
 #include "domain/claims/drugs.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
@@ -62,6 +63,90 @@ bool advises_treatment(const Sentence& sentence)
     });
 }
 
+bool names(const Sentence& sentence, std::string_view beginning)
+{
+    return std::ranges::any_of(words_of(sentence.text),
+                               [&](const std::string& word) { return word.starts_with(beginning); });
+}
+
+// "No lo tomes si estás embarazada": those who are told not to, by how the word for them begins.
+Items forbidden_to(const Sentence& sentence)
+{
+    constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
+                                           "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
+    // Each by the words that name them.
+    static const std::vector<std::vector<std::string_view>> CONCERNED = {
+        {"embaraz", "gestant", "gestac"},
+        {"lactan", "pecho", "mama"},
+        {"alergi"},
+        {"riñon", "renal"},
+        {"higad", "hepat"},
+        {"coagul", "sintrom"},
+        {"ulcera", "estomago"},
+        {"asma"},
+        {"diabet", "azucar"},
+        {"hiperten", "tension"},
+        {"infart", "corazon", "cardiac"},
+        {"epilep"},
+        {"glaucom"},
+        {"marcapas"},
+        {"migran", "migrañ"},
+        {"trombo"},
+        {"cancer", "tumor"},
+    };
+    Items found;
+    const auto words = words_of(sentence.text);
+    const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
+                             return word.starts_with("contraindic") || word.starts_with("prohib");
+                         });
+    if (!forbids || std::ranges::none_of(words, [&](const std::string& word) {
+            return std::ranges::any_of(TAKING, [&](std::string_view stem) { return word.starts_with(stem); });
+        }))
+        return found;
+    for (const auto& group : CONCERNED)
+        if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
+            found.insert(found.end(), group.begin(), group.end());
+    return found;
+}
+
+// What is said to come first, and what after it.
+struct Steps {
+    Items first;
+    Items later;
+};
+
+Steps steps_in(const Text& sentences)
+{
+    constexpr std::string_view FIRST[] = {"primero", "primera"};
+    constexpr std::string_view LATER[] = {"despues", "luego"};
+    Steps steps;
+    for (const Sentence& sentence : sentences) {
+        // "Primero, la adrenalina."
+        Items* step = nullptr;
+        std::string clauses = sentence.text;
+        std::ranges::replace_if(
+            clauses, [](char mark) { return mark == ';' || mark == ':'; }, ',');
+        for (const std::string_view clause : text::split(clauses, ',')) {
+            const auto words = words_of(clause);
+            for (std::size_t at = 0; at < words.size(); ++at) {
+                // "Después de comer" only tells when.
+                const bool tells_when =
+                    at + 1 < words.size() && (words[at + 1] == "de" || words[at + 1] == "del");
+                if (spoken::is_one_of(words[at], FIRST))
+                    step = &steps.first;
+                else if (spoken::is_one_of(words[at], LATER) && !tells_when)
+                    step = &steps.later;
+            }
+            if (step)
+                std::ranges::copy_if(words, std::back_inserter(*step), [&](const std::string& word) {
+                    return !spoken::is_stop_word(word) && !spoken::is_one_of(word, FIRST) &&
+                           !spoken::is_one_of(word, LATER);
+                });
+        }
+    }
+    return steps;
+}
+
 // How many terms of the shorter sentence the other has too.
 std::ptrdiff_t shared(const Sentence& a, const Sentence& b)
 {
@@ -116,7 +201,8 @@ Items turned(const Text& denying, const Text& affirming, double alike)
     Items found;
     for (const Sentence& sentence : denying)
         for (const Sentence& other : affirming) {
-            if (other.asks || !may_share(sentence, other, 1))
+            // "¿No se va en tres días? Consulta." says when, and denies nothing.
+            if (sentence.asks || other.asks || !may_share(sentence, other, 1))
                 continue;
             // Of nearly the same words each is compared, else only what is said without any "no".
             const double like = likeness(sentence, other);
@@ -211,6 +297,90 @@ Items Comparison::missing_warnings() const
     for (const Sentence& sentence : original)
         if (spoken::warns(spoken::plain_sentence(sentence.text)) && !most_like(sentence))
             found.push_back(sentence.text);
+    return found;
+}
+
+Items Comparison::missing_contraindications() const
+{
+    Items found;
+    for (const Sentence& sentence : original) {
+        const Items concerned = forbidden_to(sentence);
+        if (!concerned.empty() && std::ranges::none_of(concerned, [&](const std::string& who) {
+                return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
+            }))
+            found.push_back(sentence.text);
+    }
+    return found;
+}
+
+Items Comparison::changed_people() const
+{
+    // Each group by how the words for it begin.
+    using Group = std::vector<std::string_view>;
+    static const std::vector<Group> GROUPS = {
+        {"niñ", "peque", "crio", "hij", "infan", "bebe", "chaval", "menor"},
+        {"adult"},
+        {"embaraz", "gestant", "esper"},
+        {"mayor", "ancian", "abuel"},
+        {"mujer", "ellas", "chica"},
+        {"hombre", "ellos", "chico", "varon"},
+        {"hiperten", "tension"},
+        {"diabet", "azucar", "gluc"},
+        {"asma"},
+        {"epilep"},
+        {"celiac", "gluten"},
+        {"riñon", "renal"},
+        {"higad", "hepat"},
+        {"anticoag", "sintrom"},
+    };
+    const auto speaks = [](const Text& text, const Group& group) {
+        return std::ranges::any_of(text, [&](const Sentence& sentence) {
+            return std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); });
+        });
+    };
+    Items gone;
+    bool has_others = false;
+    for (const Group& group : GROUPS) {
+        const bool was_told = speaks(original, group);
+        const bool is_told = speaks(variant, group);
+        has_others |= is_told && !was_told;
+        if (was_told && !is_told)
+            for (const Sentence& sentence : original)
+                if (speaks({sentence}, group) && std::ranges::find(gone, sentence.text) == gone.end())
+                    gone.push_back(sentence.text);
+    }
+    return has_others ? gone : Items();
+}
+
+Items Comparison::swapped_steps() const
+{
+    const Steps before = steps_in(original);
+    const Steps now = steps_in(variant);
+    const auto share = [](const Items& words, const Items& others) {
+        return std::ranges::any_of(words, [&](const std::string& word) {
+            return std::ranges::any_of(others,
+                                       [&](const std::string& other) { return are_related(word, other); });
+        });
+    };
+    const bool are_swapped = share(before.first, now.later) && share(before.later, now.first) &&
+                             !share(before.first, now.first) && !share(before.later, now.later);
+    return are_swapped ? Items{text::join({before.first.begin(), before.first.end()}, " ")} : Items();
+}
+
+Items Comparison::missing_deciders() const
+{
+    constexpr std::string_view DECIDING[] = {"decid", "marca", "ajust", "valor", "receta", "indic"};
+    constexpr std::string_view PROFESSIONALS[] = {"medic",   "doctor",  "enfermer", "farmac",  "matron",
+                                                  "ginecol", "cardiol", "pediatr",  "especia", "dentist",
+                                                  "neurol",  "oncol",   "dermat",   "psiqu",   "psicol"};
+    const auto has = [](const Sentence& sentence, const auto& stems) {
+        return std::ranges::any_of(stems, [&](std::string_view stem) { return names(sentence, stem); });
+    };
+    Items found;
+    if (std::ranges::none_of(variant, [&](const Sentence& sentence) { return has(sentence, PROFESSIONALS); }))
+        for (const Sentence& sentence : original)
+            if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS))
+                found.push_back(sentence.text);
     return found;
 }
 

@@ -28,6 +28,14 @@ public:
     // When to ask for help, whom to be careful with: sentences of the original of which the variant has
     // nothing.
     Items missing_warnings() const;
+    // Who must not take or do something, where the variant doesn't speak of them any more.
+    Items missing_contraindications() const;
+    // What comes first in the one text and later in the other.
+    Items swapped_steps() const;
+    // Sentences about people of whom the variant doesn't speak, though it speaks of others.
+    Items changed_people() const;
+    // What a professional decides, where the variant names none.
+    Items missing_deciders() const;
     // In a sentence that is nearly the same, a figure of another one is a new one.
     std::vector<Amount> moved_amounts() const;
 

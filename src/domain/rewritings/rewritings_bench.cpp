@@ -1,10 +1,9 @@
 #include "core/bench.h"
-#include "core/text.h"
+#include "domain/rewritings/judgement.h"
 #include "domain/variant_check.h"
 
 #include <fmt/format.h>
-
-#include <fstream>
+#include <fmt/ranges.h>
 
 namespace vellamor
 {
@@ -12,39 +11,56 @@ namespace vellamor
 namespace
 {
 
-// Passages, each with a faithful rewriting ("=") and one that says something else ("!"). What is blocked here
-// can't be sent to review without a reason.
-const Bench rewritings("rewritings: which say the same, and which don't", [] {
-    std::ifstream file("src/domain/rewritings/passages.txt");
-    std::string original;
+using Rewritings = std::vector<compared::MarkedRewriting>;
+
+struct Tally {
     int faithful = 0;
     int blocked = 0;
     int changed = 0;
     int seen = 0;
     int doubted = 0;
     int silent = 0;
-    for (std::string line; std::getline(file, line);) {
-        const bool is_faithful = line.starts_with("= ");
-        if (!is_faithful && !line.starts_with("! ")) {
-            original = line;
-            continue;
-        }
-        const VariantCheck check = check_variant(original, std::string_view(line).substr(2));
-        (is_faithful ? faithful : changed) += 1;
-        (is_faithful ? blocked : seen) += !check.preserved;
-        doubted += is_faithful && !check.warnings.empty();
-        silent += !is_faithful && check.warnings.empty();
-        if (is_faithful != check.preserved) {
-            std::vector<std::string> told;
-            for (const VariantWarning& warning : check.warnings)
-                if (warning.blocking)
-                    told.push_back(fmt::format("{}: {}", warning.rule, fmt::join(warning.items, ", ")));
-            fmt::print("    {}\n      {}\n      {}\n", original, line, fmt::join(told, "; "));
+};
+
+void judge(const compared::MarkedRewriting& rewriting, Tally& tally)
+{
+    const VariantCheck check = check_variant(rewriting.original, rewriting.variant);
+    (rewriting.is_changed ? tally.changed : tally.faithful) += 1;
+    (rewriting.is_changed ? tally.seen : tally.blocked) += !check.preserved;
+    tally.doubted += !rewriting.is_changed && !check.warnings.empty();
+    tally.silent += rewriting.is_changed && check.warnings.empty();
+    if (rewriting.is_changed != check.preserved)
+        return;
+    std::vector<std::string> told;
+    for (const VariantWarning& warning : check.warnings)
+        told.push_back(fmt::format("{}{}: {}", warning.blocking ? "!" : "", warning.rule,
+                                   fmt::join(warning.items, ", ")));
+    fmt::print("    {}\n      {} {}\n      {}\n", rewriting.original, rewriting.is_changed ? '!' : '=',
+               rewriting.variant, fmt::join(told, "; "));
+}
+
+// Each tenth of the passages is judged by what the others teach. What is blocked here can't be sent to review
+// without a reason. TEXTS=FILE judges those of another file by all of them.
+const Bench rewritings("rewritings: which say the same, and which don't", [] {
+    constexpr std::size_t PARTS = 10;
+    const Rewritings known = compared::read_marked_rewritings();
+    Tally tally;
+    if (const char* file = std::getenv("TEXTS")) {
+        for (const auto& rewriting : compared::read_marked_rewritings(file))
+            judge(rewriting, tally);
+    } else {
+        for (std::size_t part = 0; part < PARTS; ++part) {
+            Rewritings others = known;
+            std::erase_if(others, [&](const auto& other) { return other.passage % PARTS == part; });
+            compared::replace_clues(compared::lesson_of(others).learn());
+            for (const auto& rewriting : known)
+                if (rewriting.passage % PARTS == part)
+                    judge(rewriting, tally);
         }
     }
     fmt::print("  faithful ones that are blocked {} of {}, with any notice {}\n"
                "  changed ones that are blocked {} of {}, without any notice {}\n",
-               blocked, faithful, doubted, seen, changed, silent);
+               tally.blocked, tally.faithful, tally.doubted, tally.seen, tally.changed, tally.silent);
 });
 
 }

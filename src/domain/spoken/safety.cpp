@@ -110,7 +110,7 @@ public:
     std::optional<Loss> loss_by(const TimeRange& range) const
     {
         std::optional<Loss> gravest;
-        if (only_fills(removed_by(range)) && stands_apart(range))
+        if ((only_fills(removed_by(range)) && stands_apart(range)) || takes_slip(range))
             return gravest;
         for (std::size_t index = 0; index < words.size(); ++index) {
             if (!lies_in(*words[index].word, range))
@@ -135,6 +135,23 @@ public:
                    before.text.find_last_of(",.;:?!") + 1 == before.text.size();
         };
         return (first == words.begin() || is_parted(first)) && (next == words.end() || is_parted(next));
+    }
+
+    // "Veinte, no, perdón, veinticinco": what the speaker takes back himself, before he says it rightly.
+    bool takes_slip(const TimeRange& range) const
+    {
+        constexpr std::string_view TAKING_BACK[] = {"perdon", "perdona",     "perdonad",     "digo",
+                                                    "miento", "mejor dicho", "quiero decir", "me corrijo"};
+        const auto is_inside = [&](const ShownWord& shown) { return lies_in(*shown.word, range); };
+        const auto first = std::ranges::find_if(words, is_inside);
+        const auto next = std::find_if_not(first, words.end(), is_inside);
+        if (first == words.end() || next == words.end())
+            return false;
+        const std::string gone = plain_sentence(removed_by(range));
+        const bool is_taken_back =
+            std::ranges::any_of(TAKING_BACK, [&](std::string_view phrase) { return gone.ends_with(phrase); });
+        return is_taken_back &&
+               (first->said == next->said || (is_number(first->said) && is_number(next->said)));
     }
 
     bool says_again(const TimeRange& range) const
@@ -390,7 +407,8 @@ private:
                                     "elimina la "
                                     "frase entera.",
                                     loss->kind, gone, quote(shown.segment->text)));
-                else if (tells_something(gone) && !only_fills(gone) && !sentence.says_again(cut))
+                else if (tells_something(gone) && !only_fills(gone) && !sentence.says_again(cut) &&
+                         !sentence.takes_slip(cut))
                     add("CUT_MID_SENTENCE", cut, false,
                         fmt::format("Un corte interno quita «{}» de la frase {}. Lee lo que queda: ¿dice lo "
                                     "mismo?",

@@ -214,13 +214,72 @@ bool goes_on(const TranscriptSegment& segment, const TranscriptSegment& next)
            next.start_ns - segment.end_ns < PAUSE;
 }
 
-// Whether somebody or something has written where sentences end.
+// Whether somebody or something has written where sentences end. A recogniser that writes no full stops may
+// still hear a question now and then.
 bool has_marks(const std::vector<TranscriptSegment>& sentences)
 {
-    return std::ranges::any_of(sentences, [](const TranscriptSegment& sentence) {
-        return sentence.text.find_first_of(".?!") != sentence.text.npos ||
-               sentence.text.find("…") != sentence.text.npos;
-    });
+    constexpr std::size_t MOST_WORDS = 60;
+    std::size_t words = 0;
+    std::size_t marks = 0;
+    for (const TranscriptSegment& sentence : sentences)
+        for (const std::string_view word : text::split_white_space(sentence.text)) {
+            ++words;
+            marks += word.find_first_of(".?!") != word.npos || word.find("…") != word.npos;
+        }
+    return marks > 0 && words <= marks * MOST_WORDS;
+}
+
+std::int64_t pause_before(const std::vector<Word>& words, std::size_t index)
+{
+    return index > 0 && !leads_on(words[index - 1].text) ? words[index].start_ns - words[index - 1].end_ns
+                                                         : 0;
+}
+
+// Of somebody who hardly pauses, a long sentence ends where he does so longest, or before a "pero".
+void divide_long(const std::vector<Word>& words, std::size_t first, std::size_t end,
+                 std::vector<std::size_t>& ends)
+{
+    constexpr std::size_t LONGEST = 18;
+    constexpr std::size_t SHORTEST = 5;
+    constexpr std::int64_t LEAST = 80'000'000;
+    constexpr std::string_view GOING_ON[] = {"pero", "entonces", "pues", "ademas"};
+    const auto parts = [&](std::size_t index) {
+        const std::int64_t pause = pause_before(words, index);
+        return std::pair(pause >= LEAST ? pause : 0,
+                         !leads_on(words[index - 1].text) &&
+                             is_one_of(plain_letters(words[index].text), GOING_ON));
+    };
+    std::size_t best = first;
+    if (end - first > LONGEST)
+        for (std::size_t index = first + SHORTEST; index + SHORTEST <= end; ++index)
+            if (parts(index) > (best == first ? std::pair(std::int64_t(0), false) : parts(best)))
+                best = index;
+    if (best == first)
+        return ends.push_back(end);
+    divide_long(words, first, best, ends);
+    divide_long(words, best, end, ends);
+}
+
+// Where each sentence ends, as far as the speaker's pauses tell.
+std::vector<std::size_t> sentence_ends(const std::vector<Word>& words)
+{
+    constexpr std::int64_t BREATH = 200'000'000;
+    constexpr std::int64_t SHORT_PAUSE = 400'000'000;
+    std::vector<std::size_t> ends;
+    std::string said;
+    std::size_t first = 0;
+    for (std::size_t index = 0; index < words.size(); ++index) {
+        const std::int64_t pause = pause_before(words, index);
+        // Nobody answers in the breath in which he asks.
+        if (index > 0 && (pause >= SHORT_PAUSE || (pause >= BREATH && asks(said)) ||
+                          ends_sentence(words[index - 1].text))) {
+            divide_long(words, std::exchange(first, index), index, ends);
+            said.clear();
+        }
+        said += (said.empty() ? "" : " ") + words[index].text;
+    }
+    divide_long(words, first, words.size(), ends);
+    return ends;
 }
 
 bool pauses_behind(const std::vector<TranscriptSegment>& sentences, std::size_t index)
@@ -326,30 +385,26 @@ bool asks(std::string_view sentence)
 std::string with_marks(const std::vector<Word>& words)
 {
     constexpr std::int64_t BREATH = 200'000'000;
-    constexpr std::int64_t SHORT_PAUSE = 400'000'000;
     std::string text;
-    std::string sentence;
-    const auto finish = [&] {
-        const std::string first(text::first_characters(sentence, 1));
-        sentence.replace(0, first.size(), text::upper(first));
+    const auto ends = sentence_ends(words);
+    for (std::size_t part = 0, index = 0; part < ends.size(); ++part) {
+        std::string sentence;
+        for (; index < ends[part]; ++index)
+            sentence += fmt::format("{}{}",
+                                    sentence.empty()                       ? ""
+                                    : pause_before(words, index) >= BREATH ? ", "
+                                                                           : " ",
+                                    words[index].text);
+        if (const auto letters = text::words(sentence); !letters.empty()) {
+            const std::string_view letter = text::first_characters(letters.front(), 1);
+            sentence.replace(static_cast<std::size_t>(letter.data() - sentence.data()), letter.size(),
+                             text::upper(letter));
+        }
         text += fmt::format("{}{}", text.empty() ? "" : " ",
-                            asks(sentence) ? fmt::format("¿{}?", sentence) : sentence + ".");
-        sentence.clear();
-    };
-    for (std::size_t index = 0; index < words.size(); ++index) {
-        const std::int64_t pause = index > 0 && !leads_on(words[index - 1].text)
-                                       ? words[index].start_ns - words[index - 1].end_ns
-                                       : 0;
-        // Nobody answers in the breath in which he asks.
-        if (pause >= SHORT_PAUSE || (pause >= BREATH && asks(sentence)))
-            finish();
-        sentence += fmt::format("{}{}",
-                                sentence.empty()  ? ""
-                                : pause >= BREATH ? ", "
-                                                  : " ",
-                                words[index].text);
+                            ends_sentence(sentence) ? sentence
+                            : asks(sentence)        ? fmt::format("¿{}?", sentence)
+                                                    : sentence + ".");
     }
-    finish();
     return text;
 }
 

@@ -198,6 +198,8 @@ TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)
     EXPECT_EQ(cuts("Mejora a 30 a 30 personas.", {words(1, 3)}), "");
     EXPECT_EQ(cuts("Tómalo solo si duele.", {words(1, 2)}), "CUT_CONDITION!");
     EXPECT_EQ(cuts("Camina muy despacio.", {words(1, 2)}), "");
+    EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(1, 4)}), "");
+    EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(4, 5)}), "CUT_MID_SENTENCE");
 }
 
 TEST(Fillers, AreFoundWhereTheyFillAPause)

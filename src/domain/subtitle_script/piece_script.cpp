@@ -207,9 +207,27 @@ private:
         }
     }
 
+    // A line that is much too long would get so small that nobody reads it. It is parted instead.
+    std::string in_readable_lines(std::string_view text) const
+    {
+        const std::size_t longest = subtitle_letters * 3 / 2;
+        std::vector<std::string> lines;
+        for (const std::string_view line : text::split(text, '\n')) {
+            const auto words = text::split_white_space(line);
+            std::optional<Lines> parts;
+            for (const std::size_t most : {std::size_t(2), words.size()})
+                if (text::length(line) > longest && !parts)
+                    parts = layout_lines(words, subtitle_letters, most);
+            for (std::string& part : parts.value_or(Lines{std::string(line)}))
+                lines.push_back(std::move(part));
+        }
+        return text::join({lines.begin(), lines.end()}, "\n");
+    }
+
     std::string subtitle_text(const EdlItem& item, const SubtitleItem& subtitle) const
     {
-        const std::string text = subtitles.uppercase ? text::in_capitals(subtitle.text) : subtitle.text;
+        const std::string text =
+            in_readable_lines(subtitles.uppercase ? text::in_capitals(subtitle.text) : subtitle.text);
         const auto phrases = emphasised_phrases(edl, item.timeline);
         const std::string lines =
             phrases.empty() ? escape(text) : emphasise(text, phrases, emphasis_color(visual));

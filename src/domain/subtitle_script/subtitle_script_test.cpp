@@ -86,6 +86,10 @@ TEST(Ass, APieceIsWrittenInTheAuthorsStyle)
     EXPECT_EQ(
         events(list_with(EdlTrackKind::SUBTITLES, SubtitleItem{std::string(64, 'a')})),
         fmt::format("Dialogue: 2,0:00:00.00,0:00:10.00,Sub,,0,0,0,,{{\\fs31}}{}\n", std::string(64, 'a')));
+    EXPECT_EQ(events(list_with(EdlTrackKind::SUBTITLES,
+                               SubtitleItem{"Reducir la sal baja la tensión cinco puntos en pocas semanas"})),
+              "Dialogue: 2,0:00:00.00,0:00:10.00,Sub,,0,0,0,,"
+              "Reducir la sal baja la tensión\\Ncinco puntos en pocas semanas\n");
     EXPECT_EQ(events(list_with(EdlTrackKind::TITLES, TitleItem{"Uno", {}, "CHAPTER"})), "");
     EXPECT_EQ(events(list_with(EdlTrackKind::TITLES, TitleItem{"Ana", "Médica", "LOWER_THIRD"})),
               "Dialogue: 3,0:00:00.00,0:00:10.00,Lower,,0,0,0,,{\\b1}Ana{\\b0}\\NMédica\n");

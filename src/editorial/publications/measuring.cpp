@@ -209,26 +209,13 @@ std::optional<HookScore> score_opening(const Units& units)
     return sentences.empty() ? std::nullopt : std::optional(score_hook(sentences[0].text, "user"));
 }
 
-bool is_address(std::string_view word)
-{
-    return word.find("://") != word.npos || word.find('@') != word.npos || word.starts_with("www.");
-}
-
-// What somebody measured or counted. A telephone number, a date and an address have digits, and no source.
+// What somebody measured or counted. A telephone number and a date have digits, and no source.
 std::vector<std::string> figures_to_back(std::string text)
 {
-    const auto blank = [&](std::size_t start, std::size_t end) {
-        std::fill(text.begin() + static_cast<std::ptrdiff_t>(start),
-                  text.begin() + static_cast<std::ptrdiff_t>(end), ' ');
-    };
-    for (const std::string_view word : text::split_white_space(text))
-        if (is_address(word)) {
-            const auto start = static_cast<std::size_t>(word.data() - text.data());
-            blank(start, start + word.size());
-        }
     for (const Amount& amount : read_amounts(text))
         if (amount.kind == AmountKind::LABEL)
-            blank(amount.start, amount.end);
+            std::fill(text.begin() + static_cast<std::ptrdiff_t>(amount.start),
+                      text.begin() + static_cast<std::ptrdiff_t>(amount.end), '_');
     return extract_figures(text);
 }
 

@@ -516,8 +516,8 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
     EXPECT_EQ(post.piece.derived_from_piece_id, carousel.piece.id);
     EXPECT_THROW(vary(carousel, {{"kind", "CAROUSEL"}}), AppError);
 
-    write(post, "La sal siempre sube la tensión.");
-    EXPECT_EQ(failure_of([&] { set_status(post, "REVIEW"); }).detail, "3 regla(s) bloqueante(s)");
+    write(post, "La sal no sube la tensión.");
+    EXPECT_EQ(failure_of([&] { set_status(post, "REVIEW"); }).detail, "1 regla(s) bloqueante(s)");
     const auto family = ask<Json>("publication_family", {{"piece_id", post.piece.id}}).as_array();
     ASSERT_EQ(family.size(), 3);
     EXPECT_EQ(family[1].at("check").at("preserved"), true);
@@ -532,7 +532,7 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
     const auto explained = ask<Json>("publication_family", {{"piece_id", post.piece.id}}).as_array()[2];
     EXPECT_EQ(explained.at("reason"), "Hablo de mayores.");
     set_status(post, "SCRIPT");
-    write(post, "La sal siempre sube mucho la tensión.");
+    write(post, "La sal no sube mucho la tensión.");
     EXPECT_THROW(set_status(post, "REVIEW"), AppError);
     explain("Hablo de mayores.");
     explain("");
@@ -618,7 +618,7 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     newsletter.units[2].text = "La sal puede subir la tensión.";
     newsletter = save(newsletter);
     prepare({{"kind", "REWRITE"}, {"unit_id", newsletter.units[2].id}});
-    const Json rewrite = run(R"({"text": " La sal sube la tensión. "})");
+    const Json rewrite = run(R"({"text": " La sal baja la tensión. "})");
     EXPECT_EQ(rewrite.at("unit_id"), Json(newsletter.units[2].id));
     EXPECT_EQ(rewrite.at("check").at("preserved"), false);
 

@@ -69,8 +69,9 @@ bool leaves_open(std::string_view part)
 bool is_subject(std::string_view word)
 {
     constexpr std::string_view CIRCUMSTANCES[] = {
-        "meses",   "semana", "semanas", "anos",  "ano",    "dia",  "dias",   "casa",    "hora",   "horas",
-        "minutos", "antes",  "despues", "dosis", "efecto", "solo", "reduce", "placebo", "contra", "grupo"};
+        "meses",  "semana",  "semanas", "anos",    "ano",         "dia",     "dias",    "casa",   "hora",
+        "horas",  "minutos", "antes",   "despues", "dosis",       "efecto",  "solo",    "reduce", "placebo",
+        "contra", "grupo",   "pequeno", "juntos",  "tratamiento", "pequena", "levantar"};
     return !word.starts_with("asocia") && std::ranges::find(CIRCUMSTANCES, word) == std::end(CIRCUMSTANCES);
 }
 
@@ -133,8 +134,8 @@ const std::string* Denials::of(const Amount& time) const
 {
     if (is_told(time, other_amounts))
         return nullptr;
-    const auto denial =
-        std::ranges::find_if(denials, [&](const Denial& known) { return is_told(time, known.amounts); });
+    const auto denial = std::ranges::find_if(
+        denials, [&](const Denial& known) { return !known.is_open && is_told(time, known.amounts); });
     return denial == denials.end() ? nullptr : &denial->quote;
 }
 
@@ -144,15 +145,16 @@ Assertions::Assertions(std::string_view claim)
     static const Pattern denial(
         R"(\b(?:no|ni|sin|tampoco|nunca|ning\w+|tanto|igual\w*|mism\w+|nada|parecid\w+|similar\w*|apenas|excepto|salvo)\b)");
     // "En los mayores, no reduce los calambres" says it of them.
-    static const Pattern opening(R"(^((?:en|entre|al?|tras|con|durante|para|cuando|de)[ ][^,]*),)");
+    static const Pattern opening(R"(^((?:si|en|entre|al?|tras|con|durante|para|cuando|de)[ ][^,]*),)");
     std::string folded = claims::lower_without_marks(claim);
     if (const auto found = opening.find(folded))
         folded[found->front().end - 1] = ' ';
     // "Los que no tienen déficit" are others than those with one.
-    static const Pattern without(R"(\b(?:sin|no[ ](?:tienen?|tenian?|toman?|estan?|son))\b)");
+    static const Pattern without(
+        R"(\b(?:sin|sanos?|sanas?|no[ ](?:tienen?|tenian?|toman?|estan?|son|se[ ]descarta))\b)");
     for (const std::string_view part : parts_of(folded, joint)) {
         const bool is_denied = denial.occurs_in(part);
-        if (!is_denied || !without.occurs_in(part))
+        if (!without.occurs_in(part))
             std::ranges::copy_if(terms_of(part), std::back_inserter(is_denied ? denied : terms),
                                  [](const Term& term) { return is_subject(term.word); });
         if (is_denied)

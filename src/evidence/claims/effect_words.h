@@ -102,13 +102,15 @@ inline constexpr std::string_view OF_WEIGHT[] = {
     "lost weight",  "gana peso",   "ganan peso",   "ganan mas peso",  "pierde peso",
     "pierden peso", "perder peso", "perder kilos", "aumento de peso", "perdida de peso"};
 inline constexpr std::string_view HEDGES[] = {
-    "probable",   "al parecer",   "no hay prueba", "no hay evidencia", "no esta claro",
-    "no se sabe", "insuficiente", "puede ",        "pueden ",          "may ",
-    "might ",     "could ",       "suggest",       "appear",           "possib",
-    "potential",  "preliminar",   "unclear ",      "podria",           "parece",
-    "sugier",     "posib",        "quiza",         "tal vez ",         "puede que ",
-    "hypothes",   "apunta a",     "exploratori",   "piloto ",          "pilot ",
-    "indicios"};
+    "aun no",     "todavia no",    "no ha demostrado", "probable",
+    "al parecer", "no hay prueba", "no hay evidencia", "no esta claro",
+    "no se sabe", "insuficiente",  "puede ",           "pueden ",
+    "may ",       "might ",        "could ",           "suggest",
+    "appear",     "possib",        "potential",        "preliminar",
+    "unclear ",   "podria",        "parece",           "sugier",
+    "posib",      "quiza",         "tal vez ",         "puede que ",
+    "hypothes",   "apunta a",      "exploratori",      "piloto ",
+    "pilot ",     "indicios"};
 
 // They only look like an amount of something.
 inline constexpr std::string_view NO_AMOUNTS[] = {

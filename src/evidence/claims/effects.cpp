@@ -112,7 +112,8 @@ public:
                 found.push_back({.first = joined(first_of_clause(at), at),
                                  .second = joined(at + 2, end_of_clause(at)),
                                  .outcome = {},
-                                 .winner = 0});
+                                 .winner = 0,
+                                 .is_judged = true});
                 continue;
             }
             const bool is_judged = begins(at, SUPERIOR) || begins(at, INFERIOR);
@@ -141,12 +142,19 @@ public:
             found.push_back({.first = names_both ? joined(at + 1, than) : joined(first, at),
                              .second = joined(than + 1, end_of_clause(than)),
                              .outcome = joined(at + 1, than),
-                             .winner = is_denied_before(at) ? 0 : winner});
+                             .winner = is_denied_before(at) ? 0 : winner,
+                             .is_judged = is_judged});
         }
         return found;
     }
 
 private:
+    static bool is_article(std::string_view word)
+    {
+        constexpr std::string_view ARTICLES[] = {"el", "la", "lo", "los", "las"};
+        return std::ranges::find(ARTICLES, word) != std::end(ARTICLES);
+    }
+
     // They stand before each of two groups that are compared.
     static bool is_group(std::string_view word)
     {
@@ -188,6 +196,9 @@ private:
             // "gusta más si creemos que es caro"
             if (words[next] == "si" || words[next] == "if")
                 break;
+            // "en los que usan audífonos que en los que no"
+            else if (words[next] == "que" && is_article(words[next - 1]))
+                continue;
             else if ((begins(next, THAN) || (is_rank && (words[next] == "to" || words[next] == "a"))) &&
                      !text::is_digit(words[next + 1].front()))
                 return next;

@@ -41,6 +41,8 @@ struct SaidComparison {
     std::string outcome;
     // For whom it speaks: 1 for the first, -1 for the second, 0 where there was no difference.
     int winner = 0;
+    // "Better than", and not more or less of something.
+    bool is_judged = false;
 };
 
 std::vector<SaidComparison> comparisons_in(std::string_view sentence);

@@ -56,10 +56,11 @@ constexpr std::string_view PEOPLE[] = {
     "cohorte",   "individuos",    " personas ", "patients",  "participants", "women",   " men ",
     "children",  "adults",        "volunteers", "cohort",    "individuals",  "infants", "subjects with"};
 constexpr std::string_view CHILDREN[] = {
-    "toddler",      "pupils",   " prematur", " preterm",     "teenage",  " lactantes", " nino",      " nina",
-    "pediatr",      "lactante", "escolares", "recien nacid", "child",    "pediatric",  "paediatric", "infant",
-    "adolescen",    "neonat",   "newborn",   "boys",         "fetal",    "fetus",      "foetal",     "foetus",
-    "birth weight", "girls",    "baby",      "babies",       "offspring"};
+    "toddler",      "pupils",     " prematur",  " preterm", "teenage",   " lactantes",
+    " nino",        " nina",      "pediatr",    "lactante", "escolares", "recien nacid",
+    "child",        "pediatric",  "paediatric", "infant",   "adolescen", "neonat",
+    "newborn",      "boys",       "fetal",      "fetus",    "foetal",    "foetus",
+    "birth weight", "live birth", "girls",      "baby",     "babies",    "offspring"};
 constexpr std::string_view PREGNANCY[] = {"embaraz",   "gestante", "pregnan", "gestation",
                                           "antenatal", "prenatal", "maternal"};
 constexpr std::string_view OLDER_PEOPLE[] = {
@@ -163,12 +164,29 @@ bool FigureSet::has_percentage(const Figure& figure) const
     return has(percentages, figure);
 }
 
+// "Entre 15.000 personas" tells of 15,210. Nothing where it isn't rounded to thousands.
+static double round_by(const Figure& figure)
+{
+    constexpr double THOUSAND = 1000;
+    if (figure.percent || figure.value < THOUSAND || std::fmod(figure.value, THOUSAND) != 0)
+        return 0;
+    double unit = THOUSAND;
+    while (std::fmod(figure.value, unit * 10) == 0)
+        unit *= 10;
+    return unit;
+}
+
 bool FigureSet::has(const Figures& figures, const Figure& figure)
 {
     const double scale = std::pow(10, figure.decimals);
-    const double reach = 0.5 / scale + TOLERANCE;
+    const double unit = round_by(figure);
+    const double reach = (unit > 0 ? unit / 2 : 0.5 / scale) + TOLERANCE;
+    // "Más de 11.000" may be 11,800.
+    const double above = unit > 0 ? unit : reach;
     return std::any_of(figures.lower_bound({figure.value - reach, 0}),
-                       figures.upper_bound({figure.value + reach, UINT8_MAX}), [&](const auto& known) {
+                       figures.upper_bound({figure.value + above, UINT8_MAX}), [&](const auto& known) {
+                           if (unit > 0)
+                               return true;
                            const auto& [value, decimals] = known;
                            const double rounded =
                                decimals > figure.decimals ? std::round(value * scale) / scale : value;
@@ -239,16 +257,8 @@ void KnownSource::read_study()
     const std::string told =
         texts.abstract_text ? *texts.abstract_text
                             : std::string(text::first_characters(texts.fulltext.value_or(""), BEGINNING));
-    const auto sentences = split_sentences(told);
-    results = StudyResults(told);
-    denials = Denials(texts.title, told, language);
+    study = evidence::read_study(texts.title, told, language);
     design = design_of(record, lower_without_marks(told));
-    reservation = reservation_of(texts.title + "\n" + told);
-    condition = condition_of(texts.title);
-    for (const std::string_view sentence : sentences)
-        if (condition.empty() && tells_who_was_studied(sentence))
-            condition = condition_of(sentence);
-    drugs = claims::drugs_in(lower_without_marks(texts.title + "\n" + told));
 }
 
 const std::vector<Amount>& KnownSource::fulltext_amounts() const

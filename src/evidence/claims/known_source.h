@@ -3,8 +3,7 @@
 #include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
 #include "evidence/claims/coverage.h"
-#include "evidence/claims/denials.h"
-#include "evidence/claims/results.h"
+#include "evidence/claims/readings.h"
 #include "evidence/sources/texts.h"
 
 #include <map>
@@ -67,9 +66,8 @@ public:
     // Sentences that tell of no significant difference.
     std::vector<Passage> null_results;
 
-    // Of the abstract.
-    StudyResults results;
-    Denials denials;
+    // What the abstract tells of the study.
+    std::shared_ptr<const StudyReading> study;
     // The figures of the abstract, with what they count.
     std::vector<Amount> amounts;
     // Of these, those that one sentence sets against each other: "7.3% versus 15.3%".
@@ -78,12 +76,6 @@ public:
     const std::vector<Amount>& fulltext_amounts() const;
     // As the service tells it, or else as the abstract does.
     EvidenceType design{};
-    // How the source itself limits what it has found, in its own words: "pilot study". Empty if it doesn't.
-    std::string reservation;
-    // Who alone was studied, in the source's own words: "patients with diabetes". Empty if it was anybody.
-    std::string condition;
-    // The drugs that it names, as they are spelled in both languages.
-    std::set<std::string> drugs;
     bool speaks_of_relative = false;
     // Animals or cells, and no people.
     bool is_preclinical = false;

@@ -120,7 +120,7 @@ bool compares_groups(const Examination& examination)
 const KnownSource* source_of(const Examination& examination, const StudyResults::Result* result)
 {
     const auto source = std::ranges::find_if(examination.readable, [&](const KnownSource* known) {
-        return std::ranges::any_of(known->results.effects,
+        return std::ranges::any_of(known->study->results.effects,
                                    [&](const StudyResults::Result& told) { return &told == result; });
     });
     return source == examination.readable.end() ? examination.readable.front() : *source;
@@ -155,7 +155,10 @@ bool check_comparison(Examination& examination, const SaidComparison& claimed)
     const std::string* against = nullptr;
     const KnownSource* from = nullptr;
     for (const KnownSource* source : examination.readable) {
-        for (const StudyResults::Comparison& known : source->results.comparisons) {
+        for (const StudyResults::Comparison& known : source->study->results.comparisons) {
+            // "Irritation was more frequent with it" says nothing of how many stopped smoking.
+            if (!known.is_judged && is_known(outcome) && known.told.count(outcome) == 0)
+                continue;
             // "CBT was better than advice for insomnia" names the insomnia on one side only.
             const auto side_of = [&](const std::vector<Term>& terms) {
                 const std::size_t first = known.first.count(terms);
@@ -171,7 +174,7 @@ bool check_comparison(Examination& examination, const SaidComparison& claimed)
             against = &known.quote;
             from = source;
         }
-        for (const StudyResults::Result& result : source->results.effects)
+        for (const StudyResults::Result& result : source->study->results.effects)
             if (!against && result.said.effect == Effect::NONE && result.told.count(one) > 0 &&
                 result.told.count(other) > 0 &&
                 (result.said.is_general || result.outcome.count(outcome) > 0 ||
@@ -198,7 +201,7 @@ void check_effect(Examination& examination)
     for (const ClaimedEffect& claimed : examination.reading->effects) {
         Answer answer;
         for (const KnownSource* source : examination.readable)
-            ask(source->results, *examination.reading, claimed, answer);
+            ask(source->study->results, *examination.reading, claimed, answer);
         agrees |= answer.agrees;
         if (answer.agrees)
             continue;
@@ -207,6 +210,9 @@ void check_effect(Examination& examination)
         else if (answer.opposite)
             opposite = answer.opposite;
     }
+    // What of it was not found is told by name, see check_denials.
+    if (agrees)
+        null_result = nullptr;
     const bool is_null_elsewhere =
         !agrees && !null_result && sentence.has(EFFECTS) && !sentence.has(NEGATIONS) &&
         std::ranges::any_of(examination.readable, [&](const KnownSource* source) {

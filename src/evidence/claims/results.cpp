@@ -24,7 +24,8 @@ StudyResults::StudyResults(std::string_view text)
         for (const SaidEffect& effect : effects_in(full))
             effects.push_back({effect, read(effect.outcome), quote, told});
         for (const SaidComparison& said : comparisons_in(full))
-            comparisons.push_back({said.winner, read(said.first), read(said.second), quote});
+            comparisons.push_back(
+                {said.winner, said.is_judged, read(said.first), read(said.second), told, quote});
     }
 }
 

@@ -18,8 +18,10 @@ struct StudyResults {
 
     struct Comparison {
         int winner = 0;
+        bool is_judged = false;
         Passage first;
         Passage second;
+        Passage told;
         std::string quote;
     };
 

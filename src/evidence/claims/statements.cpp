@@ -13,6 +13,7 @@
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace vellamor::evidence
 {
@@ -126,23 +127,26 @@ public:
             const auto words = text::split_white_space(sentence.text);
             for (std::size_t index = 0; index < words.size() && index < sentence.words_at_ns.size(); ++index)
                 for (std::string& word : plain_words(words[index]))
-                    at.emplace(sentence.words_at_ns[index], std::move(word));
+                    times[std::move(word)].push_back(sentence.words_at_ns[index]);
         }
+        for (auto& [word, at] : times)
+            std::ranges::sort(at);
     }
 
     bool has_all(std::string_view text, const TimeRange& range) const
     {
         constexpr std::int64_t ROOM = 3'000'000'000;
-        std::set<std::string_view> near;
-        for (auto word = at.lower_bound(range.start_ns - ROOM);
-             word != at.end() && word->first < range.end_ns + ROOM; ++word)
-            near.insert(word->second);
-        return std::ranges::all_of(plain_words(text),
-                                   [&](const std::string& word) { return near.contains(word); });
+        return std::ranges::all_of(plain_words(text), [&](const std::string& word) {
+            const auto heard = times.find(word);
+            if (heard == times.end())
+                return false;
+            const auto next = std::ranges::lower_bound(heard->second, range.start_ns - ROOM);
+            return next != heard->second.end() && *next < range.end_ns + ROOM;
+        });
     }
 
 private:
-    std::multimap<std::int64_t, std::string> at;
+    std::unordered_map<std::string, std::vector<std::int64_t>> times;
 };
 
 // Subtitles break off where they are full, and not where a sentence ends.

@@ -134,7 +134,7 @@ std::string reservation_of(std::string_view text)
             | very[ ]low[ ](?:quality|certainty)
             | quality[ ]of[ ]the[ ]evidence[ ]was[ ](?:very[ ])?low
             | evidencia[ ]insuficiente
-            | uncontrolled
+            | uncontrolled[ ](?:\w+[ ])?(?:stud(?:y|ies)|trials?|design|series|data|observations?)
             | hypothesis-generating
             | case[ ](?:reports?|series)
             | anecdotal

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/claims/drugs.h"
+#include "domain/figures/units.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>
@@ -112,9 +113,10 @@ Mentions count_mentions(const Examination& examination, const std::vector<Term>&
 // all.
 void check_subjects(Examination& examination)
 {
+    constexpr std::string_view UNKNOWN[] = {"no se sabe", "no esta claro", "falta por", "nadie ha"};
     for (const auto& [said, outcome] : examination.reading->effects) {
         // Who denies an effect may speak of what nobody has studied.
-        if (said.effect == Effect::NONE)
+        if (said.effect == Effect::NONE || examination.sentence.has(UNKNOWN))
             continue;
         const Mentions promised = count_mentions(examination, outcome);
         const Mentions all = count_mentions(examination, examination.reading->terms);
@@ -159,7 +161,7 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
     const std::string* denial = nullptr;
     const KnownSource* from = nullptr;
     for (const KnownSource* source : examination.readable)
-        if (const std::string* const quote = find(source->denials)) {
+        if (const std::string* const quote = find(source->study->denials)) {
             denial = quote;
             from = source;
         } else if (source->tells_of(named)) {
@@ -175,6 +177,23 @@ bool report_denial(Examination& examination, const Named& named, std::string_vie
     return denial != nullptr;
 }
 
+bool is_outcome(const Examination& examination, const Term& term)
+{
+    return std::ranges::any_of(examination.reading->effects, [&](const ClaimedEffect& claimed) {
+        return std::ranges::find(claimed.outcome, term.word, &Term::word) != claimed.outcome.end();
+    });
+}
+
+// With its accents.
+std::string_view written_in(const Examination& examination, const Amount& time)
+{
+    const auto& amounts = examination.reading->amounts;
+    const auto written = std::ranges::find_if(amounts, [&](const Amount& amount) {
+        return amount.unit == time.unit && amount.value == time.value;
+    });
+    return written == amounts.end() ? std::string_view(time.text) : written->text;
+}
+
 void check_denials(Examination& examination)
 {
     const Assertions& asserted = examination.reading->asserted;
@@ -185,15 +204,19 @@ void check_denials(Examination& examination)
                           });
     const auto written = [&](const Term& term) { return written_in(examination.claim.text, term); };
     for (const Term& term : asserted.terms)
-        if (report_denial(examination, term, written(term),
-                          [&](const Denials& denials) { return denials.of(term, promises); }))
+        // Who was studied is named wherever nothing was found.
+        if (!is_people(term.word) && !examination.reading->denies_effects &&
+            report_denial(examination, term, written(term), [&](const Denials& denials) {
+                return denials.of(term, promises && is_outcome(examination, term));
+            }))
             return;
     for (const Term& term : asserted.denied)
         if (report_denial(examination, term, written(term),
                           [&](const Denials& denials) { return denials.left_open(term); }))
             return;
     for (const Amount& time : asserted.times)
-        if (report_denial(examination, time, time.text,
+        if (!examination.reading->denies_effects &&
+            report_denial(examination, time, written_in(examination, time),
                           [&](const Denials& denials) { return denials.of(time); }))
             return;
 }
@@ -231,20 +254,23 @@ Passage read_passage(std::string_view text)
 
 void check_certainty(Examination& examination)
 {
-    // Who says so in the claim has done his duty.
-    if (examination.reading->is_hedged)
+    // Who says so in the claim has done his duty, and who says that it has no effect promises none.
+    if (examination.reading->is_hedged || examination.reading->denies_effects)
         return;
     if (std::ranges::all_of(examination.readable,
-                            [](const KnownSource* source) { return !source->reservation.empty(); })) {
+                            [](const KnownSource* source) { return !source->study->reservation.empty(); })) {
         const KnownSource* const source = examination.readable.front();
-        report_tentative(examination, source->reservation, source);
+        report_tentative(examination, source->study->reservation, source);
         return;
     }
+    // "Hubo menos reingresos" tells what was seen, and promises nothing.
+    if (examination.reading->tells_past)
+        return;
     // All that it says of the same outcome, it says with a "may".
     const KnownSource* hedging = nullptr;
     for (const auto& [claimed, outcome] : examination.reading->effects)
         for (const KnownSource* source : examination.readable)
-            for (const StudyResults::Result& result : source->results.effects)
+            for (const StudyResults::Result& result : source->study->results.effects)
                 if (bears_out(result.said, claimed) && result.outcome.count(outcome) > 0) {
                     if (!result.said.is_hedged)
                         return;
@@ -261,19 +287,11 @@ bool leaves_out(const Examination& examination, const std::string& condition)
     return passage.has_known_words() && passage.count(examination.reading->terms) == 0;
 }
 
-// "Mejoró el sueño", "bajaron los ingresos"
-bool tells_past(std::string_view claim)
-{
-    return std::ranges::any_of(text::words(claim), [](std::string_view word) {
-        return word.ends_with("ó") || word.ends_with("aron") || word.ends_with("ieron") || word == "redujo";
-    });
-}
-
 // What harms some may be said of all; what helps them may not. Who gives figures, or says what was, tells of
 // a study and not of everybody.
 bool promises_help(const Examination& examination)
 {
-    return examination.reading->amounts.empty() && !tells_past(examination.claim.text) &&
+    return examination.reading->amounts.empty() && !examination.reading->tells_past &&
            std::ranges::any_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
                return claimed.said.effect == Effect::BETTER;
            });
@@ -282,17 +300,18 @@ bool promises_help(const Examination& examination)
 void check_condition(Examination& examination)
 {
     const auto is_narrower = [&](const KnownSource* source) {
-        return leaves_out(examination, source->condition);
+        return leaves_out(examination, source->study->condition);
     };
     if (promises_help(examination) && std::ranges::all_of(examination.readable, is_narrower))
-        report_narrower(examination, examination.readable.front()->condition, examination.readable.front());
+        report_narrower(examination, examination.readable.front()->study->condition,
+                        examination.readable.front());
 }
 
 void check_drugs(Examination& examination)
 {
     for (const std::string& drug : claims::drugs_in(examination.reading->folded_text))
         if (std::ranges::none_of(examination.readable, [&](const KnownSource* source) {
-                return claims::is_among(drug, source->drugs) ||
+                return claims::is_among(drug, source->study->drugs) ||
                        source->passage.mentions({drug, stem_key(drug), {}});
             })) {
             report_other_drug(examination, examination.readable.front());

@@ -17,7 +17,8 @@ constexpr std::string_view ASSOCIATION[] = {
     "quien ",    "quienes ",   "los que ",   "las que ",     "personas que ", "ninos que ", "mujeres que ",
     "se asocia", "se asocian", "asociacion", "se relaciona", "relacionad",    "correlacion"};
 // They assert a cause whatever else the sentence says.
-constexpr std::string_view STRONG_CAUSES[] = {"causa ", "provoca", "cura ", "previene", "evita "};
+constexpr std::string_view STRONG_CAUSES[] = {"causa ",   "provoca",     "cura ",    "previene", "evita ",
+                                              "hizo que", "es la causa", "protegio", "libro a "};
 constexpr std::string_view CAUSES[] = {
     "causa ",    "causan ",    "provoca",   "produce ",   "producen ",    "cura ",
     "curan ",    "previene",   "previenen", "evita ",     "evitan ",      "protege",
@@ -27,15 +28,14 @@ constexpr std::string_view CAUSES[] = {
     "adelgaza",  "frena",      "acelera",   "sube ",      "suben ",       "baja ",
     "bajan ",    "alivia",     "salva ",    "salvan ",    "mata ",        "matan ",
     "retrasa ",  "retrasan ",  "anade ",    "anaden ",    "corrige ",     "corrigen ",
-    "consigue ", "consiguen ", "ayuda a ",  "ayudan a "};
+    "consigue ", "consiguen ", "ayuda a ",  "ayudan a ",  "hizo que",     "protegio",
+    "libro a ",  "evito ",     "evitaron ", "debilita"};
 // "La mejora fue mayor": here they are nouns.
 constexpr std::string_view NOUNS[] = {"la mejora ", "una mejora ", "la causa ", "una causa "};
 constexpr std::string_view CERTAINTY[] = {"todos los ninos",
                                           "todo el mundo",
                                           "a todos ",
                                           "para siempre",
-                                          "siempre",
-                                          "nunca",
                                           "100 %",
                                           "100%",
                                           "sin duda",
@@ -51,6 +51,10 @@ constexpr std::string_view CERTAINTY[] = {"todos los ninos",
                                           "en todos los casos",
                                           "es seguro que",
                                           "con total seguridad",
+                                          "con seguridad",
+                                          "se ha comprobado",
+                                          "se ha demostrado",
+                                          "poder asegurar",
                                           "cura definitiva",
                                           "infalible",
                                           "no tiene efectos secundarios",
@@ -85,13 +89,8 @@ void check_cause(Examination& examination)
                (type == UNKNOWN && source->has_text);
     };
     const FoldedSentence& sentence = examination.sentence;
-    // Who says that something has no effect speaks of no cause.
-    const bool denies = !examination.reading->effects.empty() &&
-                        std::ranges::all_of(examination.reading->effects, [](const ClaimedEffect& claimed) {
-                            return claimed.said.effect == Effect::NONE;
-                        });
-    if (!examination.supporting.empty() && !denies && !examination.reading->is_hedged &&
-        sentence.has(CAUSES) && !sentence.has(NOUNS) &&
+    if (!examination.supporting.empty() && !examination.reading->denies_effects &&
+        !examination.reading->is_hedged && sentence.has(CAUSES) && !sentence.has(NOUNS) &&
         (!sentence.has(ASSOCIATION) || sentence.has(STRONG_CAUSES)) &&
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
@@ -107,8 +106,13 @@ void check_wording(Examination& examination)
 {
     check_cause(examination);
     const FoldedSentence& sentence = examination.sentence;
-    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca", "casi todos"};
-    if (sentence.has(CERTAINTY) && !sentence.has(QUALIFIED))
+    constexpr std::string_view QUALIFIED[] = {"casi siempre", "no siempre", "casi nunca",
+                                              "casi todos",   "de siempre", "siempre que"};
+    // "¿Siempre juntos?", "quienes nunca fumaron"
+    constexpr std::string_view ALWAYS[] = {"siempre", "nunca"};
+    const bool is_of_everybody = sentence.has(ALWAYS) && !examination.reading->tells_past &&
+                                 examination.claim.text.find('?') == std::string::npos;
+    if ((sentence.has(CERTAINTY) || is_of_everybody) && !sentence.has(QUALIFIED))
         examination.report("OVERCERTAINTY", REVIEW,
                            "La frase expresa una certeza absoluta que la evidencia clínica rara vez permite.",
                            "Matiza con el grado de certeza real (p. ej. «en este estudio», «en promedio»).");

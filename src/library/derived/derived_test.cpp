@@ -2,6 +2,7 @@
 
 #include "core/context_fixture.h"
 #include "core/store/store.h"
+#include "core/text.h"
 #include "domain/publication_units.h"
 #include "domain/records/scripts.h"
 #include "library/derived/methods.h"
@@ -63,6 +64,38 @@ TEST(DerivedPieces, SayNothingThatTheSpeakerDidNot)
                                   std::string("uno dos tres cuatro cinco seis siete ocho nueve diez once "
                                               "doce trece sin punto"))}))
             .proposals.empty());
+}
+
+// Whoever hardly takes breath, to a recogniser that writes no full stops and one question mark.
+TEST(DerivedPieces, ComeFromATalkWithoutFullStops)
+{
+    constexpr std::int64_t WORD = SECOND / 3;
+    constexpr std::size_t LONGEST_SEGMENT = 45;
+    std::vector<TranscriptSegment> segments;
+    std::int64_t now = 0;
+    for (const std::string_view sentence :
+         {"la gota es una inflamación muy dolorosa de las articulaciones",
+          "suele empezar en el dedo gordo del pie", "el ácido úrico forma unos cristales que el cuerpo ataca",
+          "los ataques duran unos diez días si no se tratan", "¿y qué podemos comer?",
+          "casi de todo pero con menos alcohol y menos vísceras",
+          "beber agua ayuda al riñón a eliminar el ácido que sobra",
+          "perder peso poco a poco también reduce los ataques"}) {
+        for (const std::string_view word : text::split_white_space(sentence)) {
+            if (segments.empty() || segments.back().words.size() == LONGEST_SEGMENT)
+                segments.push_back({.id = std::to_string(now), .start_ns = now});
+            TranscriptSegment& segment = segments.back();
+            segment.words.push_back({std::string(word), now, now + WORD, {}});
+            segment.text += fmt::format("{}{}", segment.text.empty() ? "" : " ", word);
+            segment.end_ns = now += WORD;
+        }
+        now += SECOND / 6;
+    }
+    const DerivedPlan plan = propose_pieces(talk(std::move(segments)));
+    const DerivedProposal* post = find(plan, PieceKind::POST_LINKEDIN);
+    ASSERT_TRUE(post);
+    EXPECT_TRUE(post->body[0].starts_with("La gota es una inflamación muy dolorosa de las articulaciones. "
+                                          "Suele empezar en el dedo gordo del pie. "))
+        << post->body[0];
 }
 
 // Nobody may quote the speaker with what he has corrected, denied, or told of others.

@@ -96,8 +96,11 @@ void check_against(const CardText& card, const Statement& origin)
         throw Refusal{"CARD_NEW_FIGURE", fmt::format("La tarjeta dice «{}» y su frase de origen no. {}",
                                                      numbers.front(), from())};
     check_terms(card, origin);
+    // A card may leave things out, but not tell them otherwise.
+    constexpr std::string_view TOLERATED[] = {"NUMBER_ADDED", "NUMBER_MISSING", "DRUG_MISSING",
+                                              "WARNING_MISSING"};
     for (const VariantWarning& warning : check_variant(origin.text, card.whole).warnings)
-        if (warning.blocking && warning.rule != "NUMBER_ADDED")
+        if (!spoken::is_one_of(warning.rule, TOLERATED))
             throw Refusal{"CARD_CHANGES_CERTAINTY", fmt::format("{} {}", warning.message, from())};
     if (!spoken::contains_phrase(spoken::plain_sentence(origin.text), spoken::NEGATIONS) &&
         spoken::contains_phrase(spoken::plain_sentence(card.whole), spoken::NEGATIONS))

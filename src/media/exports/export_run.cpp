@@ -243,7 +243,8 @@ private:
         std::vector<std::string> arguments = {"-y", "-ss", fmt::format("{:.3f}", seconds)};
         std::ranges::move(file_input_args(*record.output_file), std::back_inserter(arguments));
         // Without -update a "%d" in the name would be a counter.
-        arguments.insert(arguments.end(), {"-frames:v", "1", "-q:v", "2", "-update", "1", made});
+        arguments.insert(arguments.end(), {"-vf", fmt::format("scale={}", JPEG_COLORS), "-frames:v", "1",
+                                           "-q:v", "2", "-update", "1", made});
         const ToolOutput run = run_ffmpeg({.arguments = std::move(arguments), .job = JobHandle(job.token)});
         if (std::filesystem::is_empty(made))
             throw tool_error("FFmpeg", run);

@@ -31,8 +31,8 @@ constexpr std::string_view HEARD = "onda.raw";
 // finished copy for them would take a sixth as long as making it.
 std::string picture_filter(const Track& track)
 {
-    return fmt::format("[0:v]fps=30:start_time=0,{},{},split[v][t];[t]fps=1000/{},scale=-2:72[m]",
-                       sessions::shown_picture(track), LIGHT_SIZE, THUMBNAIL_EVERY_MS);
+    return fmt::format("[0:v]fps=30:start_time=0,{},{},split[v][t];[t]fps=1000/{},scale=-2:72:{}[m]",
+                       sessions::shown_picture(track), LIGHT_SIZE, THUMBNAIL_EVERY_MS, JPEG_COLORS);
 }
 
 // For a pattern of ffmpeg's, which takes a "%" of the path for a counter.

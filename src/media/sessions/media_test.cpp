@@ -86,8 +86,11 @@ TEST_F(RecordedSession, KeepsItsPlaceWhereSegmentsAreLost)
 
 TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
 {
+    bool has_key = false;
     context.jobs.add(TRANSCRIBE,
-                     [](AppContext&, const JobHandle&, const TranscribeArgs&) -> TranscriptionReport {
+                     [&](AppContext&, const JobHandle&, const TranscribeArgs&) -> TranscriptionReport {
+                         if (has_key)
+                             return {};
                          throw AppError(ErrorCode::PERMISSION_DENIED, "Falta la clave.");
                      });
     context.jobs.add(DETECT_CUTS,
@@ -100,6 +103,15 @@ TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
     EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::SKIPPED));
     store::save(context, TimecodedTranscript{.id = "t", .session_id = session.id});
     EXPECT_EQ(states(), std::pair(PipelineStepState::FAILED, PipelineStepState::DONE));
+
+    // Done alone later, it is done.
+    has_key = true;
+    const Job job = context.jobs.enqueue(
+        TRANSCRIBE, {.title = "", .subject = sessions::job_subject(session.id)}, {.session_id = session.id});
+    wait_for_job(job.id, [](const Job& now) { return now.state == JobState::SUCCEEDED; });
+    const PipelineStep step = session_overview(context, session.id).pipeline.steps[2];
+    EXPECT_EQ(step.state, PipelineStepState::DONE);
+    EXPECT_FALSE(step.message);
 }
 
 TEST_F(RecordedSession, GivesUpOnlyWhenNothingCanBeSeenOrHeard)
@@ -142,6 +154,20 @@ TEST_F(RecordedSession, TakesWhatAnImportedFileHolds)
         const auto step = session_overview(context, session.id).pipeline.steps[0];
         EXPECT_EQ(step.state, state) << step.message.value_or("");
     }
+}
+
+TEST_F(RecordedSession, HasPicturesInTheColoursOfItsFilm)
+{
+    // As telephones keep them. A JPEG file that takes them as they are shows a darker red.
+    for (std::size_t segment = 0; segment < session.tracks[0].segments.size(); ++segment)
+        run_ffmpeg({.arguments = {"-y", "-f", "lavfi", "-i", "color=c=red:s=160x90:d=2", "-vf",
+                                  "scale=out_color_matrix=bt709,format=yuv420p", "-colorspace", "bt709",
+                                  file(0, segment)}});
+    const auto picture = from_value<std::string>(call("media.session_picture", argument()));
+    const auto pixel = folder.path() / "pixel";
+    run_ffmpeg(
+        {.arguments = {"-i", picture, "-vf", "scale=1:1", "-pix_fmt", "rgb24", "-f", "rawvideo", pixel}});
+    EXPECT_GT(static_cast<unsigned char>(read_file(pixel).at(0)), 245);
 }
 
 TEST_F(RecordedSession, UsesItsCopiesUntilItChanges)

@@ -93,6 +93,15 @@ std::optional<std::string> newest_job(Queries& database, const std::string& sess
         std::ranges::find(STEPS, step.id, &Step::id)->job_kind, sessions::job_subject(session_id));
 }
 
+// What failed may have been done alone since.
+bool was_done_later(Queries& database, const PipelineStatus& status, const PipelineStep& step)
+{
+    return step.state == PipelineStepState::FAILED &&
+           database.query_first<std::string>(
+               "SELECT id FROM jobs WHERE id = ? AND state = 'SUCCEEDED' AND finished_at > ?",
+               newest_job(database, status.session_id, step), status.updated_at);
+}
+
 class Pipeline
 {
 public:
@@ -231,8 +240,12 @@ PipelineStatus pipeline_status(AppContext& context, const std::string& session_i
     PipelineStatus status = read(context);
     if (is_as_stored(context, status)) {
         for (PipelineStep& step : status.steps)
-            if (step.state == PipelineStepState::RUNNING)
+            if (step.state == PipelineStepState::RUNNING) {
                 step.job_id = newest_job(context, session_id, step);
+            } else if (was_done_later(context, status, step)) {
+                step.state = PipelineStepState::DONE;
+                step.message.reset();
+            }
         return status;
     }
     return context.database.write([&](Transaction& transaction) {

@@ -105,6 +105,10 @@ public:
             if (is_left)
                 faults.push_back(fmt::format("readable {}: {}", datum.kind, datum.span.of(text)));
         }
+        // Whether somebody is known by such a story, only a person can tell.
+        if (!data.empty() &&
+            std::ranges::all_of(data, [](const MarkedDatum& datum) { return datum.kind == "?"; }))
+            return;
         if (data.empty()) {
             alarming_texts.add(is_critical);
             changed_texts.add(!hidden.empty());

@@ -408,13 +408,21 @@ TEST(Detector, StopsTextsWithLabelledData)
              "NHC 458213, constantes normales, sin fiebre, come bien y quiere irse ya a casa.",
              "Historia clínica podológica n.º 7314: uña encarnada por segunda vez, se le hace espiculotomía.",
              "Pcte con nº ficha 2281, caries en la pieza 36, se le da presupuesto y se lo piensa en casa.",
-             "Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
-             "favor.",
              "El curso de verano tiene diez plazas; el DNI del profesor es 12345678Z y no cambia.",
          })
         EXPECT_TRUE(std::ranges::any_of(detect(text), [](const DetectorMatch& match) {
             return match.severity() == PrivacySeverity::CRITICAL;
         })) << text;
+}
+
+// Whom speakers write to is no patient, but somebody.
+TEST(Detector, AsksWhoseAnAddressIs)
+{
+    const Matches found =
+        detect("Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
+               "favor.");
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0].severity(), PrivacySeverity::MEDIUM);
 }
 
 // The prose around a patient must not outvote her.

@@ -242,15 +242,19 @@ std::vector<Asked> asked_numbers(std::string_view text)
     static const Pattern number(
         R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? [A-Z]{0,4} \d )++
         (?: [\ -]? [A-Z]{1,2} \b )?+ (?! [\p{L}\d] ) )");
-    // "130-149", rows of figures, and payment cards, which have a check of their own
-    static const Pattern no_identifier(R"( ^ (?: \d{1,4} - \d{1,4} | (?: \d [ ]? ){16}
+    // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
+    static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
+        | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16}
         | (?: [A-Z]{1,10} [ ] )? \d (?: [ ./-] \d )+ (?: [ ] \d\d )*
         | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
     std::vector<Asked> asked;
     for (const Match& match : number.find_all(text)) {
         const std::string_view found = match[0].of(text);
         const auto digits = std::ranges::count_if(found, text::is_digit);
-        if (5 <= digits && digits <= 20 && !no_identifier.occurs_in(found) && !is_of_thing(text, match[0]))
+        // "CQ-0417"
+        const std::ptrdiff_t fewest = text::is_digit(found.front()) ? 5 : 4;
+        if (fewest <= digits && digits <= 20 && !no_identifier.occurs_in(found) &&
+            !is_of_thing(text, match[0]))
             asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
     }
     return asked;

@@ -166,7 +166,7 @@ void Clues::of_person(const Asked& person, const Take& take) const
         take(Clue{clue, word, NOTHING});
     };
     constexpr std::size_t BESIDE = 5;
-    constexpr std::size_t AROUND = 14;
+    constexpr std::size_t AROUND = 24;
     for (std::size_t by = 1; by <= BESIDE; ++by) {
         take_once("before", kind(here - by));
         take_once("after", kind(next + by - 1));

@@ -15,10 +15,14 @@ namespace
 // Whether it is what was asked for; none where both answers are right.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
-    if (asked.question == Question::PASSAGE)
-        return std::ranges::any_of(data, [&](const MarkedDatum& datum) {
-            return datum.span.overlaps(asked.span) && datum.kind != "?";
-        });
+    if (asked.question == Question::PASSAGE) {
+        const auto has = [&](bool is_sure) {
+            return std::ranges::any_of(data, [&](const MarkedDatum& datum) {
+                return datum.span.overlaps(asked.span) && (datum.kind != "?") == is_sure;
+            });
+        };
+        return has(true) ? std::optional(true) : has(false) ? std::nullopt : std::optional(false);
+    }
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
     if (datum == data.end())

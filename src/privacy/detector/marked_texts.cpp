@@ -8,6 +8,14 @@ namespace vellamor::privacy
 namespace
 {
 
+// "el único cartero de Valdelinares", where "otro" else is a passport or a number plate: that somebody may be
+// known by it, only a person can tell.
+bool is_story(std::string_view kind, std::string_view datum)
+{
+    static const Pattern word(R"( \p{Ll}{2} )");
+    return kind == "otro" && word.occurs_in(datum);
+}
+
 MarkedText read_marks(std::string_view source)
 {
     static const Pattern mark(R"( \{ ( [^:{}]+ ) : ( [^{}]+ ) \} )");
@@ -17,7 +25,9 @@ MarkedText read_marks(std::string_view source)
         marked.text += source.substr(position, match[0].start - position);
         const std::size_t start = marked.text.size();
         marked.text += match[2].of(source);
-        marked.data.push_back({std::string(match[1].of(source)), {start, marked.text.size()}});
+        marked.data.push_back(
+            {is_story(match[1].of(source), match[2].of(source)) ? "?" : std::string(match[1].of(source)),
+             {start, marked.text.size()}});
         position = match[0].end;
     }
     marked.text += source.substr(position);

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace vellamor::privacy
 {
@@ -16,16 +17,23 @@ namespace
 {
 
 // All are logarithms of odds. A word that joins a name needs less than one alone.
-constexpr double NAME = -1.5;
-constexpr double JOINED_NAME = -2.5;
-constexpr double LONE_ADDRESS = -2;
-constexpr double NUMBER = -0.5;
+constexpr double NAME = -3;
+constexpr double JOINED_NAME = -3.5;
+constexpr double LONE_ADDRESS = -3;
+constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
 // is left alone: less is enough where a patient is spoken of.
-constexpr double PATIENT = -0.5;
-constexpr double SOMEBODY = -3.5;
-constexpr double SOMEBODY_BESIDE_PATIENT = -9;
+constexpr double PATIENT = -2;
+constexpr double SOMEBODY = -8;
+constexpr double SOMEBODY_BESIDE_PATIENT = -14;
+// Who names many people thanks them, quotes them or tells of their work, and the more so the less is said of
+// each.
+constexpr double CROWD = 3;
+constexpr double LENGTH = 3.5;
+constexpr double SHORT_TEXT = 600;
+// How much less a word needs that stands beside a known name.
+constexpr double BESIDE_NAME = 4;
 // That a passage tells of a patient makes no name of each of its words.
 constexpr double MOST_OF_PASSAGE = 2;
 constexpr double MOST_OF_PASSAGE_FOR_WORD = 1.5;
@@ -34,12 +42,13 @@ constexpr double MOST_OF_PASSAGE_FOR_ADDRESS = 1;
 constexpr double LEAST_OF_PASSAGE = -3;
 // Below these, what a rule has found is doubted.
 constexpr double SURE_FIND = 2.5;
+constexpr double SURE_EMAIL = -1;
 // Even with a label it is nobody's to hide.
 constexpr double LABELLED = -2;
 // "René Favaloro nació en La Plata el 12 de julio de 1923"
 constexpr double ANYBODYS_BIRTH = -2;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
-constexpr double SOME_PATIENT = -1;
+constexpr double SOME_PATIENT = -3;
 constexpr double SOME_HOME = -0.75;
 
 constexpr std::size_t MOST_JOINED = 8;
@@ -120,7 +129,7 @@ class Weighing
 public:
     Weighing(const NameReader& reader, Matches& found)
         : text(reader.text), words(reader.words), found(found), clues(text, found),
-          passages(asked_passages(text)), passage_odds(passages.size()), sentence_odds(passages.size()),
+          passages(asked_passages(text)), passage_odds(passages.size()),
           name_odds(judge(clues, asked_names(words)))
     {
         remember_places();
@@ -155,14 +164,15 @@ public:
         std::vector<DetectorMatch*> people;
         std::vector<Asked> asked;
         for (DetectorMatch& match : found)
-            if (match.rule->category == PrivacyCategory::PERSON_NAME && match.rule != &rules::NAME_PUBLIC) {
+            if (match.rule->category == PrivacyCategory::PERSON_NAME &&
+                (match.rule != &rules::NAME_PUBLIC || !is_public_person(match.span.of(text)))) {
                 people.push_back(&match);
                 asked.push_back(asked_person(words, match.span));
             }
-        const auto odds = odds_of_people(asked);
-        const bool tells_of_patient = std::ranges::any_of(odds, [](double odds) { return odds > PATIENT; });
+        const auto known = people_of(asked);
+        const bool tells_of_patient = std::ranges::any_of(known, &Person::is_patient);
         for (std::size_t person = 0; person < people.size(); ++person)
-            settle(*people[person], odds[person], tells_of_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY);
+            settle(*people[person], known[person], tells_of_patient);
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
     }
 
@@ -204,8 +214,8 @@ public:
             if (match.rule == &rules::BIRTH_DATE && match.is_doubted)
                 return true;
             const PrivacyCategory category = match.rule->category;
-            const bool is_contact = category == PrivacyCategory::EMAIL ||
-                                    category == PrivacyCategory::PHONE ||
+            // Whoever is asked to write to a person may still be told whose address it is.
+            const bool is_contact = is_of_office(match) || category == PrivacyCategory::PHONE ||
                                     category == PrivacyCategory::ADDRESS;
             return is_contact && match.is_doubted && match.rule != &rules::PHONE_ES_LABELLED &&
                    (category == PrivacyCategory::ADDRESS ? odds() + passage < SOME_HOME
@@ -247,8 +257,15 @@ private:
             take(*word);
     }
 
+    struct Person {
+        // That what is said of somebody is said of a patient.
+        double odds = 0;
+        // In this text, where others are named as well.
+        bool is_patient = false;
+    };
+
     // Names that share a word are one person's.
-    std::vector<double> odds_of_people(const std::vector<Asked>& names) const
+    std::vector<Person> people_of(const std::vector<Asked>& names) const
     {
         struct Said {
             double odds = 0;
@@ -262,8 +279,7 @@ private:
         for (std::size_t name = 0; name < names.size(); ++name) {
             const Span& span = names[name].span;
             const double here =
-                odds[name] + odds_of_name(span) +
-                std::max(odds_of_passage(span.start) + odds_of_sentence(span.start) / 2, LEAST_OF_PASSAGE);
+                odds[name] + odds_of_name(span) + std::max(odds_of_passage(span.start), LEAST_OF_PASSAGE);
             const bool is_invented = invented.is(span);
             for_words_of(span, [&](const NameWord& word) {
                 Said& known = said[plain_latin(word.span.of(text))];
@@ -272,30 +288,43 @@ private:
                 known.is_invented |= is_invented;
             });
         }
-        std::vector<double> together;
+        std::vector<Person> people;
+        std::unordered_set<const Said*> different;
         for (const Asked& name : names) {
-            Said most;
+            const Said* most = nullptr;
             bool is_invented = false;
             for_words_of(name.span, [&](const NameWord& word) {
                 const Said& known = said[plain_latin(word.span.of(text))];
                 is_invented |= known.is_invented;
-                if (known.times > most.times)
-                    most = known;
+                if (!most || known.times > most->times)
+                    most = &known;
             });
+            different.insert(most);
             // What is said again and again is no new proof each time.
-            together.push_back(is_invented ? PATIENT
-                                           : most.odds / std::sqrt(std::max<double>(most.times, 1)));
+            people.push_back(
+                {.odds = most ? most->odds / std::sqrt(most->times) : 0, .is_patient = !is_invented});
         }
-        return together;
+        const double length = std::max(static_cast<double>(text.size()) / SHORT_TEXT, 1.0);
+        const double least =
+            PATIENT - LENGTH * std::log(length) + CROWD * std::log(std::max<double>(different.size(), 1));
+        for (Person& person : people)
+            person.is_patient &= person.odds > least;
+        return people;
     }
 
     // Empties the span of a name that is nobody's.
-    void settle(DetectorMatch& name, double odds, double least) const
+    void settle(DetectorMatch& name, const Person& person, bool tells_of_patient) const
     {
-        name.is_doubted = odds <= PATIENT || is_public_person(name.span.of(text));
+        // Whoever has a public role may be ill as well.
+        if (name.rule == &rules::NAME_PUBLIC) {
+            if (person.is_patient)
+                name.rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
+            return;
+        }
+        name.is_doubted = !person.is_patient || is_public_person(name.span.of(text));
         const bool is_guess = name.rule == &rules::NAME_LONE || name.rule == &rules::NAME_GIVEN_SURNAME ||
                               name.rule == &rules::NAME_JUDGED;
-        if (is_guess && odds < least)
+        if (is_guess && person.odds < (tells_of_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY))
             name.span.end = name.span.start;
         if (name.is_doubted)
             return;
@@ -314,34 +343,37 @@ private:
         return std::ranges::upper_bound(passages, place, {}, &Asked::sentence) - passages.begin() - 1;
     }
 
-    // Most passages name nobody and are never asked for.
-    double judged(std::optional<double>& odds, const Asked& asked) const
-    {
-        if (!odds)
-            odds = judge(clues, {asked}).front();
-        return *odds;
-    }
-
     // Whether the passage around it tells of a patient at all. A name in a list of speakers is none's.
     double odds_of_passage(std::size_t place) const
     {
         const std::size_t passage = passage_at(place);
-        return judged(passage_odds[passage], passages[passage]);
-    }
-
-    // The same, of nothing but its own sentence.
-    double odds_of_sentence(std::size_t place) const
-    {
-        const std::size_t passage = passage_at(place);
-        Asked sentence = passages[passage];
-        sentence.span = {sentence.sentence,
-                         passage + 1 < passages.size() ? passages[passage + 1].sentence : text.size()};
-        return judged(sentence_odds[passage], sentence);
+        // Most passages name nobody and are never asked for.
+        std::optional<double>& odds = passage_odds[passage];
+        if (!odds)
+            odds = judge(clues, {passages[passage]}).front();
+        return *odds;
     }
 
     bool joins(std::size_t word) const
     {
         return words[word].link == NameWord::Link::BLANK || words[word].link == NameWord::Link::PARTICLE;
+    }
+
+    // "Ítalo Bressan": two capitalised words of which one is known as a name, or neither as anything else.
+    bool is_beside_name(std::size_t word) const
+    {
+        const auto is_pair = [&](std::size_t second) {
+            if (second == 0 || second >= words.size() || words[second].link != NameWord::Link::BLANK)
+                return false;
+            const auto may_belong = [](const NameWord& word) {
+                return word.shape == NameWord::Shape::CAPITALISED && !word.known.is_no_name;
+            };
+            const NameWord& first = words[second - 1];
+            const bool is_known = first.known.is_name() || words[second].known.is_name();
+            const bool is_ordinary = first.known.is_ordinary || words[second].known.is_ordinary;
+            return may_belong(first) && may_belong(words[second]) && (is_known || !is_ordinary);
+        };
+        return is_pair(word) || is_pair(word + 1);
     }
 
     // Of a few letters, only what is known as a name: a picture's text is full of misread ones.
@@ -350,6 +382,8 @@ private:
         const auto& [span, shape, link, known] = words[word];
         const double most =
             known.is_ordinary && !known.is_sure_name() ? MOST_OF_PASSAGE_FOR_WORD : MOST_OF_PASSAGE;
+        if (is_beside_name(word))
+            least -= BESIDE_NAME;
         return name_odds[word] + most > least && !known.is_no_name &&
                (known.is_name() || text::length(span.of(text)) >= FEWEST_LETTERS) &&
                name_odds[word] + std::min(odds_of_passage(span.start), most) > least;
@@ -372,6 +406,8 @@ private:
         static constexpr const Rule* UNSURE[] = {&rules::PHONE_INTL,     &rules::PHONE_ES,
                                                  &rules::PHONE_US,       &rules::ADDRESS_ES,
                                                  &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN};
+        if (match.rule == &rules::EMAIL)
+            return SURE_EMAIL;
         constexpr double NEVER = std::numeric_limits<double>::lowest();
         if (match.rule == &rules::BIRTH_DATE)
             return ANYBODYS_BIRTH;
@@ -418,7 +454,6 @@ private:
     const Clues clues;
     const std::vector<Asked> passages;
     mutable std::vector<std::optional<double>> passage_odds;
-    mutable std::vector<std::optional<double>> sentence_odds;
     const std::vector<double> name_odds;
     // For each byte the number of the find that it belongs to, from 1.
     std::vector<std::uint32_t> find_at;

@@ -1021,6 +1021,11 @@ export type CompanionReferences = {
     limitations: string[];
 };
 
+export type ComparedSentences = {
+    original: string;
+    variant: string;
+};
+
 export type ConflictDisclosure = {
     id: string;
     identity_id: string;
@@ -5629,6 +5634,7 @@ export type VariantWarning = {
     message: string;
     items: string[];
     blocking: boolean;
+    sentences: ComparedSentences[];
 };
 
 export type VersionArg = {

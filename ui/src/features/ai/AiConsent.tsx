@@ -102,8 +102,11 @@ function ConsentDialog({ pending, answer, canAllowProject }: OpenAiRequest) {
     const reasons = preview.sendable ? "" : preview.block_reasons.join(" ");
     // The title and the text below it are read first; why it can't go yet comes much later, or not at all.
     const warning = reasons ? `${NOT_YET}. ${reasons}` : canHide ? MARKED : "";
+    const lastWarning = useRef("");
     useEffect(() => {
-        if (warning) say(warning);
+        lastWarning.current = warning;
+        // What was just hidden may still stand among the findings.
+        if (warning) say(() => lastWarning.current);
     }, [warning]);
 
     const hide = (

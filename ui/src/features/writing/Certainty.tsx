@@ -1,5 +1,21 @@
-import type { VariantCheck } from "../../api/contracts";
+import type { ComparedSentences, VariantCheck } from "../../api/contracts";
 import { Notice } from "../../kit/Notice";
+import "./writing.css";
+
+function SideBySide({ original, variant }: ComparedSentences) {
+    return (
+        <dl className="vm-side-by-side">
+            <div>
+                <dt>Original</dt>
+                <dd>{original}</dd>
+            </div>
+            <div>
+                <dt>Adaptación</dt>
+                <dd>{variant || "No lo recoge."}</dd>
+            </div>
+        </dl>
+    );
+}
 
 // Whether a text that was rewritten says the same with the same certainty.
 export function Certainty({ warnings }: VariantCheck) {
@@ -11,7 +27,16 @@ export function Certainty({ warnings }: VariantCheck) {
                 body="La comprobación automática no detecta cambios de certeza. Revísalo igualmente: es una ayuda, no una garantía."
             />
         );
-    return warnings.map(({ message, items, blocking }) => (
-        <Notice key={message} tone={blocking ? "block" : "warn"} title={message} body={items.join(" · ")} />
+    return warnings.map(({ message, items, blocking, sentences }) => (
+        <Notice
+            key={message}
+            tone={blocking ? "block" : "warn"}
+            title={message}
+            body={
+                sentences.length > 0
+                    ? sentences.map((compared) => <SideBySide key={compared.original} {...compared} />)
+                    : items.join(" · ")
+            }
+        />
     ));
 }

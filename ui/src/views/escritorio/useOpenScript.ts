@@ -2,16 +2,19 @@ import { useEffect, useRef, useState } from "react";
 import { createStore } from "zustand/vanilla";
 import type { Script, ScriptComment } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { GivenWay } from "../../features/writing/givenWay";
 import { isSame, merge } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useDocument } from "../../hooks/useDocument";
 import { useMethod } from "../../hooks/useMethod";
-import { hasGivenWay, tellGivenWay } from "./givenWay";
 import { joinedState } from "./sheet/stored";
 import type { SheetHandle, SheetPlace, SheetSelection } from "./sheet/types";
 
 // How long it takes to say them is counted with every save.
 const wordsOf = ({ scenes }: Script) => scenes.map(({ estimated_seconds: _, ...scene }) => scene);
+
+const textsOf = ({ scenes }: Script) =>
+    new Map(scenes.flatMap(({ blocks }) => blocks.map(({ id, text }) => [id, text])));
 
 const noComments: ScriptComment[] = [];
 
@@ -33,8 +36,7 @@ export function useOpenScript(id: string) {
     const sheet = useRef<SheetHandle>(null);
     const [selection] = useState(() => createStore<SheetSelection | null>(() => null));
 
-    // As it was when it came from elsewhere the last time.
-    const known = useRef<Script | null>(null);
+    const [givenWay] = useState(() => new GivenWay());
 
     const document = useDocument("script", id, {
         load: () => rpc("store.script", { id }),
@@ -60,13 +62,12 @@ export function useOpenScript(id: string) {
         onTaken(before, now) {
             if (isSame(wordsOf(before), wordsOf(now))) return;
             sheet.current?.take(before, now);
-            if (known.current && hasGivenWay(known.current, before, now)) void tellGivenWay(id);
-            known.current = now;
+            givenWay.take({ kind: "script", id, title: now.title }, textsOf(before), textsOf(now));
         },
     });
     useEffect(() => {
-        known.current ??= document.data ?? null;
-    }, [document.data]);
+        if (document.data) givenWay.begin(textsOf(document.data));
+    }, [givenWay, document.data]);
 
     // Waited for, since their marks move the text.
     const comments = useMethod("editorial.comments", { id }, { changes: ["script_comment"] });

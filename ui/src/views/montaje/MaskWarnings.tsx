@@ -38,7 +38,7 @@ export function MaskWarnings({ open }: { open: OpenList }) {
                     <Icon name="triangle" />
                     <span>
                         {count(unseen, "máscara sin revisar a mano", "máscaras sin revisar a mano")}: hasta
-                        revisarlas, solo se puede exportar un borrador.
+                        que lo hagas, solo se puede exportar un borrador.
                     </span>
                     <Button size="sm" onClick={() => useCursor.setState({ isReviewing: true })}>
                         Revisar todas

@@ -1,12 +1,13 @@
-import { createContext, useContext, useEffect, useRef } from "react";
+import { createContext, useContext, useEffect, useRef, useState } from "react";
 import type { Deck, NormRect, Slide, SlideElement, SlidePresets } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import type { DeckPlace } from "../../../features/slides/contents";
+import { type DeckPlace, textsOf } from "../../../features/slides/contents";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import type { ElementKind } from "../../../features/slides/kinds";
 import { copyOfElement, copyOfSlide, newElement } from "../../../features/slides/parts";
 import { filledFrames } from "../../../features/slides/room";
 import type { DeckResources } from "../../../features/slides/useDeckResources";
+import { GivenWay } from "../../../features/writing/givenWay";
 import { notify } from "../../../hooks/notify";
 import { requireRead } from "../../../hooks/requireRead";
 import { useDocument } from "../../../hooks/useDocument";
@@ -31,12 +32,24 @@ export const partsOf = ({ id, slides }: Deck) => [
     ...slides.flatMap((slide) => [slide.id, ...slide.elements.map((element) => element.id)]),
 ];
 
+const writtenIn = ({ slides }: Deck) =>
+    new Map(
+        slides.flatMap(({ elements }) =>
+            elements.flatMap(({ id, content }) =>
+                textsOf(content).map((text, index): [string, string] => [`${id} ${index}`, text]),
+            ),
+        ),
+    );
+
 export function useDeck(id: string) {
-    return useDocument<Deck>("deck", id, {
+    const [givenWay] = useState(() => new GivenWay());
+    const document = useDocument<Deck>("deck", id, {
         load: () => rpc("slides.deck_get", { id }),
         save: (deck) => rpc("slides.deck_save", { deck }),
         isStored: (reply): reply is Deck => reply !== null,
         stamps: ["revision", "updated_at"],
+        onTaken: (before, now) =>
+            givenWay.take({ kind: "deck", id, title: now.title }, writtenIn(before), writtenIn(now)),
         async onLost() {
             await keepVersion(id, "Lo escrito en otra ventana");
             notify.warn(
@@ -45,6 +58,10 @@ export function useDeck(id: string) {
             );
         },
     });
+    useEffect(() => {
+        if (document.data) givenWay.begin(writtenIn(document.data));
+    }, [givenWay, document.data]);
+    return document;
 }
 
 export type OpenDeck = ReturnType<typeof useDeck>;

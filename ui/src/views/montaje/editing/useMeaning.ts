@@ -18,6 +18,8 @@ async function blockingIssues(edl: EditDecisionList, taken: Taken): Promise<Safe
 export function useMeaning(open: OpenList) {
     const latest = useRef(open);
     const warning = useRef({ id: 0, message: "" });
+    // As it was when it was last judged. Steps that follow each other faster than the answers are judged as one.
+    const judged = useRef<{ taken: Taken } | null>(null);
     const { list } = open;
     // It speaks of this piece.
     useEffect(() => () => dismissNotice(warning.current.id), []);
@@ -28,14 +30,20 @@ export function useMeaning(open: OpenList) {
         const [was, is] = [takenFrom(before), takenFrom(list)];
         if (isSame(was, is)) return;
         // Whoever goes back to an earlier state knows it, and has done what the warning offers.
-        if (open.redo) return dismissNotice(warning.current.id);
+        if (open.redo) {
+            judged.current = { taken: is };
+            return dismissNotice(warning.current.id);
+        }
+        judged.current ??= { taken: was };
 
         const undo = () => {
             if (latest.current.list.tracks === list.tracks) latest.current.undo?.();
             else notify.info("Has seguido editando", "Deshaz paso a paso hasta recuperar el tramo.");
         };
-        Promise.all([blockingIssues(before, was), blockingIssues(list, is)])
+        Promise.all([blockingIssues(list, judged.current.taken), blockingIssues(list, is)])
             .then(([known, found]) => {
+                if (!isSame(takenFrom(latest.current.list), is)) return;
+                judged.current = { taken: is };
                 const issue = found.find(({ message }) => !known.some((other) => other.message === message));
                 const { id, message } = warning.current;
                 if (!found.some((other) => other.message === message)) dismissNotice(id);

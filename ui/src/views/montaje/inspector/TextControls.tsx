@@ -61,7 +61,7 @@ export function SubtitleControls({ open, player, item, kind, change }: ControlsO
                 label="Texto"
                 hint={
                     room && longest > room
-                        ? `Una línea tiene ${longest} letras y caben ${room}: se verá más pequeña. Pártela con Intro.`
+                        ? `Una línea tiene ${longest} letras y caben ${room}: se verá más pequeña o partida. Pártela con Intro.`
                         : "Ctrl Intro pasa al siguiente."
                 }
                 lines={2}

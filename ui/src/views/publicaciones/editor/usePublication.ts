@@ -1,6 +1,7 @@
-import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { Publication, PublicationUnit } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { GivenWay } from "../../../features/writing/givenWay";
 import { notify } from "../../../hooks/notify";
 import { useAppEvent } from "../../../hooks/useAppEvent";
 import { useDocument } from "../../../hooks/useDocument";
@@ -56,14 +57,24 @@ function useCaret() {
     return wanted as RefObject<Place | null>;
 }
 
+const textsOf = ({ units }: Draft) =>
+    new Map(units.map(({ id, heading = "", text }) => [id, `${heading}\n${text}`]));
+
 // A publication is a piece and a script, and either may be changed elsewhere.
 export function usePublication(id: string) {
+    const [givenWay] = useState(() => new GivenWay());
     const document = useDocument<Draft>("piece", `${id} texto`, {
         load: async () => toDraft(await rpc("editorial.publication_get", { piece_id: id })),
         save: async (draft, _label, before) =>
             toDraft(await rpc("editorial.publication_save", toSaved(draft, before))),
         isStored: (reply): reply is Draft => reply !== null,
         stamps: ["stored"],
+        onTaken: (before, now) =>
+            givenWay.take(
+                { kind: "script", id: now.stored.script_id, title: now.title },
+                textsOf(before),
+                textsOf(now),
+            ),
         async onLost() {
             await rpc("editorial.publication_snapshot", {
                 piece_id: id,
@@ -75,6 +86,9 @@ export function usePublication(id: string) {
             );
         },
     });
+    useEffect(() => {
+        if (document.data) givenWay.begin(textsOf(document.data));
+    }, [givenWay, document.data]);
     const current = useRef(document);
     useLayoutEffect(() => {
         current.current = document;

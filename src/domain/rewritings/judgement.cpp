@@ -1,0 +1,357 @@
+#include "domain/rewritings/judgement.h"
+
+#include "core/files.h"
+#include "core/text.h"
+#include "core/word_lists.h"
+#include "domain/claims/phrases.h"
+#include "domain/figures/amounts.h"
+#include "domain/rewritings/changed_figures.h"
+#include "domain/rewritings/compared_text.h"
+#include "domain/spoken/spoken_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <set>
+
+namespace vellamor::compared
+{
+
+std::span<const WordListFile> word_list_files();
+
+namespace
+{
+
+using learning::Clue;
+using learning::ClueKind;
+using learning::ClueWord;
+using Words = std::vector<std::string>;
+using TakeClue = std::function<void(const Clue&)>;
+
+std::string beginning_of(const std::string& word)
+{
+    constexpr std::size_t LENGTH = 5;
+    return word.substr(0, LENGTH);
+}
+
+// A passage as a list of words, and what these have in common with those of the other one.
+struct Passage {
+    explicit Passage(std::string_view text) : sentences(read(text)), amounts(read_amounts(text))
+    {
+        const std::string folded = claims::lower_without_marks(text);
+        for (const std::string_view word : text::words(folded)) {
+            words.emplace_back(word);
+            beginnings.insert(beginning_of(words.back()));
+        }
+    }
+
+    // Each once.
+    std::set<std::string> words_missing_in(const Passage& other) const
+    {
+        std::set<std::string> missing;
+        for (const std::string& word : words)
+            if (!other.beginnings.contains(beginning_of(word)))
+                missing.insert(word);
+        return missing;
+    }
+
+    // Of the words that both have, which follow each other.
+    std::set<std::pair<std::string, std::string>> neighbours(const Passage& other) const
+    {
+        constexpr std::size_t SMALL_WORD = 3;
+        std::set<std::pair<std::string, std::string>> found;
+        std::string last;
+        for (const std::string& word : words) {
+            std::string beginning = beginning_of(word);
+            if (word.size() <= SMALL_WORD || !other.beginnings.contains(beginning))
+                continue;
+            if (!last.empty())
+                found.insert(std::minmax(last, beginning));
+            last = std::move(beginning);
+        }
+        return found;
+    }
+
+    Text sentences;
+    std::vector<Amount> amounts;
+    Words words;
+    std::set<std::string> beginnings;
+};
+
+ClueWord at_most(std::ptrdiff_t count, std::ptrdiff_t most)
+{
+    return std::to_string(std::min(count, most));
+}
+
+void take_words(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    const auto lost = original.words_missing_in(variant);
+    const auto added = variant.words_missing_in(original);
+    for (const std::string& word : lost)
+        take({"lost", word, {}});
+    for (const std::string& word : added)
+        take({"new", word, {}});
+    std::ptrdiff_t opposites = 0;
+    for (const std::string& word : lost)
+        for (const std::string& other : added)
+            if (spoken::are_opposites(word, other)) {
+                ++opposites;
+                take({"opposite", word, other});
+            }
+    take({"opposites", at_most(opposites, 2), {}});
+
+    const auto pairs_of = [](const Words& words) {
+        std::set<std::pair<std::string, std::string>> pairs;
+        for (std::size_t at = 1; at < words.size(); ++at)
+            pairs.emplace(words[at - 1], words[at]);
+        return pairs;
+    };
+    const auto known = pairs_of(original.words);
+    for (const auto& pair : pairs_of(variant.words))
+        if (!known.contains(pair))
+            take({"new_pair", pair.first, pair.second});
+
+    constexpr std::string_view TURNING[] = {"no",      "sin",   "ni",    "nunca",  "solo",    "antes",
+                                            "despues", "mas",   "menos", "si",     "siempre", "puedes",
+                                            "nada",    "hasta", "desde", "aunque", "salvo"};
+    for (const std::string_view word : TURNING) {
+        const auto more = std::ranges::count(variant.words, word) - std::ranges::count(original.words, word);
+        take({"turning", std::string(word), std::to_string(std::clamp<std::ptrdiff_t>(more, -1, 1))});
+    }
+}
+
+void take_figures(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    const ChangedFigures figures = compare_figures(original.amounts, variant.amounts);
+    take({"changed_figures", at_most(std::ssize(figures.changed), 2), {}});
+    take({"new_figures", at_most(std::ssize(figures.added), 2), {}});
+    take({"missing_figures", at_most(std::ssize(figures.missing), 2), {}});
+}
+
+// How many terms the one denies that the other says in a sentence without any denial.
+std::ptrdiff_t count_turned(const Text& denying, const Text& affirming)
+{
+    std::ptrdiff_t turned = 0;
+    for (const Sentence& sentence : denying)
+        for (const Term& term : sentence.terms)
+            if (term.is_denied)
+                for (const Sentence& other : affirming)
+                    if (!other.denies)
+                        turned += std::ranges::count_if(other.terms, [&](const Term& said) {
+                            return !said.is_denied && are_related(term.word, said.word);
+                        });
+    return turned;
+}
+
+void take_denials(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    take({"no_longer_denied", at_most(count_turned(original.sentences, variant.sentences), 3), {}});
+    take({"newly_denied", at_most(count_turned(variant.sentences, original.sentences), 3), {}});
+    const auto more = std::ranges::count_if(variant.sentences, &Sentence::denies) -
+                      std::ranges::count_if(original.sentences, &Sentence::denies);
+    take({"denials", std::to_string(std::clamp<std::ptrdiff_t>(more, -2, 2)), {}});
+}
+
+// Whoever swaps two things says something else with the same words.
+void take_order(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    const auto before = original.neighbours(variant);
+    const auto now = variant.neighbours(original);
+    const auto same = std::ranges::count_if(before, [&](const auto& pair) { return now.contains(pair); });
+    const auto fewer = std::max<std::ptrdiff_t>(std::min(std::ssize(before), std::ssize(now)), 1);
+    take({"neighbours", std::to_string(same * 4 / fewer), {}});
+    const auto kept = std::ranges::count_if(original.beginnings, [&](const std::string& beginning) {
+        return variant.beginnings.contains(beginning);
+    });
+    const auto shorter = std::min(original.beginnings.size(), variant.beginnings.size());
+    take({"kept",
+          std::to_string(kept * 5 / std::max<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(shorter), 1)),
+          {}});
+}
+
+using Sentences = std::vector<const Sentence*>;
+
+// What of both texts belongs together, about as long as the passages that were learned from.
+struct Stretch {
+    Sentences original;
+    Sentences variant;
+};
+
+std::string joined(const Sentences& sentences)
+{
+    std::vector<std::string_view> texts;
+    for (const Sentence* sentence : sentences)
+        texts.push_back(sentence->text);
+    return text::join(texts, " ");
+}
+
+Sentences all_of(const Text& text)
+{
+    Sentences sentences;
+    for (const Sentence& sentence : text)
+        sentences.push_back(&sentence);
+    return sentences;
+}
+
+// From 0 to 1.
+double likeness(const Sentence& a, const Sentence& b)
+{
+    if ((a.beginnings & b.beginnings).none())
+        return 0;
+    const auto shared =
+        std::ranges::count_if(a.terms, [&](const Term& term) { return speaks_of(b, term.word); });
+    return static_cast<double>(shared) / static_cast<double>(std::min(a.terms.size(), b.terms.size()));
+}
+
+const Sentence* most_like(const Sentence& sentence, const Sentences& others)
+{
+    constexpr double LEAST = 0.25;
+    const Sentence* best = nullptr;
+    double most = LEAST;
+    for (const Sentence* other : others)
+        if (const double like = likeness(sentence, *other); like > most) {
+            best = other;
+            most = like;
+        }
+    return best;
+}
+
+std::vector<Stretch> divide(const Text& original, const Text& variant)
+{
+    constexpr std::size_t SHORT = 5;
+    constexpr std::size_t STEP = 3;
+    const Sentences known = all_of(original);
+    if (original.size() <= SHORT && variant.size() <= SHORT)
+        return {{known, all_of(variant)}};
+    std::vector<Stretch> stretches;
+    for (std::size_t start = 0; start < variant.size(); start += STEP) {
+        Stretch stretch;
+        for (std::size_t at = start; at < std::min(start + STEP, variant.size()); ++at)
+            if (const Sentence* same = most_like(variant[at], known)) {
+                stretch.variant.push_back(&variant[at]);
+                if (std::ranges::find(stretch.original, same) == stretch.original.end())
+                    stretch.original.push_back(same);
+            }
+        std::ranges::sort(stretch.original);
+        if (!stretch.original.empty())
+            stretches.push_back(std::move(stretch));
+    }
+    return stretches;
+}
+
+// That without which the rest looks most faithful.
+LikelyChange most_changed(const Stretch& stretch)
+{
+    const auto without = [](Sentences sentences, const Sentence* gone) {
+        std::erase(sentences, gone);
+        return joined(sentences);
+    };
+    LikelyChange change;
+    double least = std::numeric_limits<double>::max();
+    for (const Sentence* sentence : stretch.original) {
+        const Sentence* same = most_like(*sentence, stretch.variant);
+        if (same && same->text == sentence->text)
+            continue;
+        const double left =
+            odds_of_change(without(stretch.original, sentence), without(stretch.variant, same));
+        if (left < least) {
+            least = left;
+            change.original = sentence->text;
+            change.variant = same ? same->text : "";
+        }
+    }
+    return change;
+}
+
+learning::Weights& weights()
+{
+    static learning::Weights weights(learned_clues());
+    return weights;
+}
+
+}
+
+void for_each_clue(std::string_view original, std::string_view variant, const TakeClue& take)
+{
+    const Passage before(original);
+    const Passage now(variant);
+    take({"any", {}, {}});
+    take_words(before, now, take);
+    take_figures(before, now, take);
+    take_denials(before, now, take);
+    take_order(before, now, take);
+}
+
+double odds_of_change(std::string_view original, std::string_view variant)
+{
+    double odds = 0;
+    for_each_clue(original, variant, [&](const Clue& clue) { odds += weights()('r', clue); });
+    return odds;
+}
+
+std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant)
+{
+    const Text before = read(original);
+    const Text now = read(variant);
+    std::optional<LikelyChange> likeliest;
+    // Nothing was learned from single sentences.
+    if (before.size() < 2)
+        return likeliest;
+    const auto stretches = divide(before, now);
+    for (const Stretch& stretch : stretches) {
+        // Of a long text, one of many passages looks changed by chance.
+        const double odds = odds_of_change(joined(stretch.original), joined(stretch.variant)) -
+                            std::log(static_cast<double>(stretches.size()));
+        if (!likeliest || odds > likeliest->odds) {
+            likeliest = most_changed(stretch);
+            likeliest->odds = odds;
+        }
+    }
+    return likeliest;
+}
+
+std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path& path)
+{
+    std::vector<MarkedRewriting> rewritings;
+    const std::string file = read_file(path);
+    std::string_view original;
+    std::size_t passage = 0;
+    for (const std::string_view line : text::split(text::trim(file), '\n'))
+        if (line.starts_with("= ") || line.starts_with("! ")) {
+            rewritings.push_back(
+                {std::string(original), std::string(line.substr(2)), line.front() == '!', passage});
+        } else {
+            original = line;
+            ++passage;
+        }
+    return rewritings;
+}
+
+learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
+{
+    learning::Lesson lesson;
+    const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
+        lesson.begin_example('r', is_changed);
+        for_each_clue(original, variant, [&](const Clue& clue) { lesson.add(clue); });
+    };
+    std::size_t passage = 0;
+    for (const MarkedRewriting& rewriting : rewritings) {
+        // What nobody touched is faithful.
+        if (std::exchange(passage, rewriting.passage) != rewriting.passage)
+            add(rewriting.original, rewriting.original, false);
+        add(rewriting.original, rewriting.variant, rewriting.is_changed);
+    }
+    return lesson;
+}
+
+std::string_view learned_clues()
+{
+    return find_word_list(word_list_files(), "clues");
+}
+
+void replace_clues(std::string_view lines)
+{
+    weights() = learning::Weights(lines);
+}
+
+}

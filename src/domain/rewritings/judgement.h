@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/learning/lesson.h"
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Whether a rewritten passage says something else than the original, by all that became of its words: which
+// are new, lost, denied or beside others. How much each of these clues counts was learned from passages.txt
+// and stands in words/clues.txt.
+namespace vellamor::compared
+{
+
+void for_each_clue(std::string_view original, std::string_view variant,
+                   const std::function<void(const learning::Clue&)>& take);
+
+// The logarithm of the odds that it does.
+double odds_of_change(std::string_view original, std::string_view variant);
+
+// What of two texts differs most likely: a sentence of the original, and what stands for it in the variant.
+struct LikelyChange {
+    double odds = 0;
+    std::string original;
+    std::string variant;
+};
+
+// None for a single sentence, from which nothing can be told in this way.
+std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant);
+
+// An original, and below it what was made of it: "=" if that is faithful, "!" if not.
+struct MarkedRewriting {
+    std::string original;
+    std::string variant;
+    bool is_changed = false;
+    // Of its original among the others.
+    std::size_t passage = 0;
+};
+
+std::vector<MarkedRewriting>
+read_marked_rewritings(const std::filesystem::path& file = "src/domain/rewritings/passages.txt");
+learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings);
+
+// As they stand in words/clues.txt.
+std::string_view learned_clues();
+// Takes others, to measure how passages are judged that weren't learned from.
+void replace_clues(std::string_view lines);
+
+}
