@@ -73,6 +73,7 @@ test("who comes back to a field while it is being saved types on", async () => {
     await page.keyboard.type("sal");
     expect(await field("Título").inputValue()).toBe("Pan sin sal");
     await page.close();
+    await backend.call("library.piece_delete", { id: piece.id });
 });
 
 test("a project is planned, found, moved, linked again, trashed, restored and purged", {
