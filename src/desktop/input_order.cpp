@@ -99,7 +99,7 @@ void InputOrder::wait_for_click()
     const double zoom = webkit_web_view_get_zoom_level(page);
     ask_page(
         fmt::format(
-            "await Promise.race([vellamor.clicked({}, {}), new Promise((goOn) => setTimeout(goOn, 1000))]);",
+            "await Promise.race([vellamor.clicked({}, {}), new Promise((goOn) => setTimeout(goOn, 500))]);",
             click_x / zoom, click_y / zoom)
             .c_str());
 }
