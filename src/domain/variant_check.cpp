@@ -266,16 +266,16 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change)
     constexpr double FAITHFUL = -0.3;
     constexpr double DOUBTFUL = 0.25;
     constexpr double CHANGED = 0.65;
-    if (change.odds < FAITHFUL) {
-        constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
-                                                   "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
+    constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
+                                               "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
+    if (change.odds < 0)
         std::erase_if(check.warnings, [&](const VariantWarning& warning) {
             return std::ranges::find(SUSPICIONS, warning.rule) != std::end(SUSPICIONS);
         });
+    if (change.odds < FAITHFUL)
         // A "no" may have become another word. A figure, or who must not take it, is there or isn't.
         for (VariantWarning& warning : check.warnings)
             warning.blocking = warning.rule == "NUMBER_ADDED" || warning.rule == "CONTRAINDICATION_LOST";
-    }
     if (change.odds > DOUBTFUL)
         check.warnings.push_back(
             {.rule = "MEANING_CHANGED",
@@ -353,7 +353,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     warn("DECIDER_MISSING", false, comparison.missing_deciders(),
          "El original dice qué profesional lo decide y la adaptación no.");
     if (const auto words = text::words(variant);
-        !words.empty() && !spoken::ends_sentence(variant) && spoken::leads_on(words.back()))
+        !words.empty() && !spoken::ends_sentence(text::trim(variant)) && spoken::leads_on(words.back()))
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
     if (const auto change = compared::likely_change(original, variant, contraindications))
