@@ -256,9 +256,9 @@ Items texts_of(const std::vector<Amount>& amounts)
 // where nothing else speaks for it.
 void weigh(VariantCheck& check, const compared::LikelyChange& change)
 {
-    constexpr double FAITHFUL = -0.5;
-    constexpr double DOUBTFUL = 0.4;
-    constexpr double CHANGED = 0.9;
+    constexpr double FAITHFUL = -0.3;
+    constexpr double DOUBTFUL = 0.25;
+    constexpr double CHANGED = 0.65;
     if (change.odds < FAITHFUL) {
         constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
                                                    "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
