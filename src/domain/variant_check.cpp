@@ -252,6 +252,13 @@ Items texts_of(const std::vector<Amount>& amounts)
     return sorted_once(texts);
 }
 
+std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& change)
+{
+    if (change.original.empty())
+        return {};
+    return {{change.original, change.variant}};
+}
+
 // What single rules can't tell is told by all the words together, and what they only suspect is left out
 // where nothing else speaks for it.
 void weigh(VariantCheck& check, const compared::LikelyChange& change)
@@ -273,11 +280,11 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change)
         check.warnings.push_back(
             {.rule = "MEANING_CHANGED",
              .message = change.odds > CHANGED
-                            ? "La adaptación parece decir otra cosa que el original. Lee las dos frases."
-                            : "Puede que la adaptación diga otra cosa que el original. Lee las dos frases.",
+                            ? "La adaptación parece decir otra cosa que el original. Léelos otra vez."
+                            : "Puede que la adaptación diga otra cosa que el original. Léelos otra vez.",
              .items = {},
              .blocking = change.odds > CHANGED,
-             .sentences = {{change.original, change.variant}}});
+             .sentences = compared_sentences(change)});
 }
 
 }
@@ -349,7 +356,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         !words.empty() && !spoken::ends_sentence(variant) && spoken::leads_on(words.back()))
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
-    if (const auto change = compared::likely_change(original, variant))
+    if (const auto change = compared::likely_change(original, variant, contraindications))
         weigh(check, *change);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
