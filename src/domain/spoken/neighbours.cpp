@@ -23,9 +23,6 @@ using learning::ClueKind;
 using learning::ClueWord;
 using Words = std::vector<std::string>;
 
-// A myth that passes for true harms more than a warning for nothing.
-constexpr double DOUBT = -1.2;
-
 bool denies(const Words& words)
 {
     return std::ranges::any_of(words, [](const std::string& word) { return is_one_of(word, NEGATIONS); });
@@ -130,8 +127,12 @@ learning::Lesson lesson_of_neighbours(const std::filesystem::path& texts)
         const char mark = lines[at].front();
         if (mark == '%') {
             known.reset();
-        } else if (mark == '>' || mark == '<') {
-            known = {mark == '>' ? Neighbour::NEXT : Neighbour::PREVIOUS, said(at), {}};
+        } else if (mark == '>' || mark == '<' || mark == '[') {
+            known = {mark == '>'   ? Neighbour::NEXT
+                     : mark == '<' ? Neighbour::PREVIOUS
+                                   : Neighbour::WITHIN,
+                     said(at),
+                     {}};
         } else if (known) {
             const auto parts = text::split(said(at), '|');
             add({known->gone, known->kept, parts.front(), parts.size() > 1 ? parts[1] : ""}, mark == '!');

@@ -13,8 +13,8 @@
 namespace vellamor::spoken
 {
 
-// Which one is gone.
-enum class Neighbour : char { NEXT = 'n', PREVIOUS = 'p' };
+// Which one is gone. WITHIN: an aside, and what stays is the sentence up to there.
+enum class Neighbour : char { NEXT = 'n', PREVIOUS = 'p', WITHIN = 'w' };
 
 struct Parting {
     Neighbour gone = Neighbour::NEXT;
@@ -25,6 +25,9 @@ struct Parting {
 };
 
 void for_each_clue(const Parting& parting, const std::function<void(const learning::Clue&)>& take);
+
+// A myth that passes for true harms more than a warning for nothing.
+inline constexpr double DOUBT = -1.2;
 
 // The logarithm of the odds that it misleads.
 double odds_of_misleading(const Parting& parting);

@@ -110,7 +110,7 @@ public:
     std::optional<Loss> loss_by(const TimeRange& range) const
     {
         std::optional<Loss> gravest;
-        if ((only_fills(removed_by(range)) && stands_apart(range)) || takes_slip(range))
+        if (takes_aside(range) || takes_slip(range))
             return gravest;
         for (std::size_t index = 0; index < words.size(); ++index) {
             if (!lies_in(*words[index].word, range))
@@ -120,6 +120,17 @@ public:
                 gravest = loss;
         }
         return gravest;
+    }
+
+    // What the rest of the sentence can do without: "no me sale la palabra", or what was said just before.
+    bool takes_aside(const TimeRange& range) const
+    {
+        const std::string gone = removed_by(range);
+        const std::string before = left_before(range);
+        if (!before.empty() && only_repeats(plain_words(gone), plain_words(before)))
+            return true;
+        return stands_apart(range) &&
+               (only_fills(gone) || (!before.empty() && !misleads({Neighbour::WITHIN, before, gone})));
     }
 
     // Between pauses or marks: "bueno, pues nada, …" and not "agua y nada más".
@@ -162,6 +173,15 @@ public:
         return true;
     }
 
+    std::string left_before(const TimeRange& range) const
+    {
+        std::vector<std::string_view> texts;
+        for (const ShownWord& shown : words)
+            if (!shown.is_removed && shown.word->end_ns <= range.start_ns)
+                texts.push_back(shown.word->text);
+        return text::join(texts, " ");
+    }
+
     std::string removed_by(const TimeRange& range) const
     {
         std::vector<std::string_view> texts;
@@ -177,6 +197,21 @@ private:
         std::string said;
         bool is_removed;
     };
+
+    // "No te los separa, no, no los separa": a denial or a figure that stays with what it was said of.
+    static bool only_repeats(const std::vector<std::string>& gone, const std::vector<std::string>& before)
+    {
+        const auto is_there = [&](const std::string& word) {
+            if (is_one_of(word, NEGATIONS))
+                return contains_phrase(text::join({before.begin(), before.end()}, " "), NEGATIONS);
+            return (is_stop_word(word) && !loss_of_word(word)) ||
+                   std::ranges::any_of(before,
+                                       [&](const std::string& other) { return similar_words(word, other); });
+        };
+        return std::ranges::all_of(gone, is_there) && std::ranges::any_of(gone, [](const std::string& word) {
+                   return !is_stop_word(word) && !is_number(word) && !is_one_of(word, NEGATIONS);
+               });
+    }
 
     static int weight(const Loss& loss) { return loss.rule == NEGATION ? 3 : loss.rule == RISK ? 2 : 1; }
 
@@ -300,7 +335,10 @@ private:
         const TranscriptSegment& last = *touched.back().segment;
         const auto beyond = std::find_if(next + 1, segments.end(), has_words);
         const std::string_view later = beyond == segments.end() ? "" : std::string_view(beyond->text);
-        const bool may_mislead = misleads({Neighbour::NEXT, last.text, next->text, later});
+        const double odds = odds_of_misleading({Neighbour::NEXT, last.text, next->text, later});
+        // "Mire que tenga ranura. Si pone «retard», ni se le ocurra": what limits it may come after the next.
+        const bool may_mislead =
+            odds > DOUBT || (!later.empty() && odds_of_misleading({Neighbour::NEXT, last.text, later}) > 0);
         const bool loses_figures =
             contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA);
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
@@ -313,7 +351,7 @@ private:
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
                             quote(next->text)));
-        else if (denies(text, last.text, may_mislead))
+        else if (denies(text, last.text, odds))
             add(NEGATION, range_of(*next), true,
                 fmt::format("La frase siguiente niega lo dicho y queda fuera del clip: {}. Inclúyela para no "
                             "cambiar el mensaje.",
@@ -411,7 +449,7 @@ private:
                                     "frase entera.",
                                     loss->kind, gone, quote(shown.segment->text)));
                 else if (tells_something(gone) && !only_fills(gone) && !sentence.says_again(cut) &&
-                         !sentence.takes_slip(cut))
+                         !sentence.takes_aside(cut) && !sentence.takes_slip(cut))
                     add("CUT_MID_SENTENCE", cut, false,
                         fmt::format("Un corte interno quita «{}» de la frase {}. Lee lo que queda: ¿dice lo "
                                     "mismo?",
@@ -458,13 +496,13 @@ private:
                 return contains_phrase(text, NEGATIONS)
                            ? tell(NEGATION, true, "responde que no a la pregunta anterior, que se queda")
                            : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
-            const bool may_mislead =
-                misleads({Neighbour::NEXT, before->text, gone.segment->text, text_behind(gone)});
-            if (denies(text, before->text, may_mislead))
+            const double odds =
+                odds_of_misleading({Neighbour::NEXT, before->text, gone.segment->text, text_behind(gone)});
+            if (denies(text, before->text, odds))
                 return tell(NEGATION, true, "niega la anterior, que se queda");
             if (contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
                 return tell(NEGATION, false, "responde a lo que dicen otros, que se queda");
-            if (may_mislead)
+            if (odds > DOUBT)
                 return tell("ORPHAN_REFERENCE", false,
                             fmt::format("parece negar o limitar la anterior, que se queda ({})",
                                         quote(before->text)));
@@ -475,11 +513,16 @@ private:
     }
 
     // "Es un mito." takes back what is told before it, unless that was a denial itself.
-    static bool denies(std::string_view text, std::string_view before, bool may_mislead)
+    static bool denies(std::string_view text, std::string_view before, double odds)
     {
+        // "No, siéntese aquí" begins like a denial too.
+        constexpr double CLEARLY = 0.5;
+        constexpr std::ptrdiff_t SHORT = 5;
+        const bool says_only_that = std::ranges::count(text, ' ') < SHORT;
         return (opening_phrase(text, REFUTATIONS) &&
-                (may_mislead || !contains_phrase(plain_sentence(before), NEGATIONS))) ||
-               (opening_phrase(text, DENIAL_OPENINGS) && may_mislead);
+                (odds > CLEARLY ||
+                 (says_only_that && !contains_phrase(plain_sentence(before), NEGATIONS)))) ||
+               (opening_phrase(text, DENIAL_OPENINGS) && odds > CLEARLY);
     }
 
     // Of the sentence behind it, if that one goes too.

@@ -205,6 +205,18 @@ TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)
     EXPECT_EQ(cuts("Camina muy despacio.", {words(1, 2)}), "");
     EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(1, 4)}), "");
     EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(4, 5)}), "CUT_MID_SENTENCE");
+    EXPECT_EQ(cuts("El hielo no va en la piel, en la piel no, va en un trapo.", {words(7, 11)}), "");
+    EXPECT_EQ(cuts("La prueba es gratis, no me sale la palabra, y no duele.", {words(4, 9)}), "");
+    EXPECT_EQ(cuts("Se toma cada día, salvo si estás embarazada, con agua.", {words(4, 8)}),
+              "CUT_CONDITION!");
+}
+
+TEST(EditorialSafety, WhatBeginsLikeADenialMayExplain)
+{
+    EXPECT_EQ(issues({"En 2015, un ensayo aleatorizado comparó dos objetivos de presión: 120 y 140 mmHg.",
+                      "No es lo mismo reducir el riesgo relativo un 25 % que el riesgo absoluto."},
+                     words(0, 14)),
+              "");
 }
 
 TEST(Fillers, AreFoundWhereTheyFillAPause)
