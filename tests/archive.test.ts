@@ -54,27 +54,6 @@ test("home leads from a few notes to the studio, and shows what is there", async
     await page.close();
 });
 
-test("who comes back to a field while it is being saved types on", async () => {
-    const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
-    page = await openPage(backend, `/archivo?pieza=${piece.id}`);
-    let answer = () => {};
-    const answered = new Promise<void>((resume) => (answer = resume));
-    await page.route("**/rpc/**", async (route) => {
-        if (route.request().postDataJSON().cmd === "library.piece_update") await answered;
-        await route.continue();
-    });
-    await field("Título").fill("Pan");
-    await page.keyboard.press("Tab");
-    await page.keyboard.press("Shift+Tab");
-    await page.keyboard.press("End");
-    await page.keyboard.type(" sin ");
-    answer();
-    await page.getByRole("dialog", { name: "Pan sin" }).waitFor();
-    await page.keyboard.type("sal");
-    expect(await field("Título").inputValue()).toBe("Pan sin sal");
-    await page.close();
-});
-
 test("a project is planned, found, moved, linked again, trashed, restored and purged", {
     timeout: 120_000,
 }, async () => {
@@ -274,5 +253,26 @@ test("after restoring, the keys stay with what restores", async () => {
     await page.locator("[aria-label='Restaurar «Pan»']:focus").press("Enter");
     await page.getByText("La papelera está vacía").waitFor();
     await page.locator("ul[aria-label=Papelera]:focus").waitFor({ state: "attached" });
+    await page.close();
+});
+
+test("who comes back to a field while it is being saved types on", async () => {
+    const { piece } = await backend.call("editorial.publication_create", { kind: "NEWSLETTER" });
+    page = await openPage(backend, `/archivo?pieza=${piece.id}`);
+    let answer = () => {};
+    const answered = new Promise<void>((resume) => (answer = resume));
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postDataJSON().cmd === "library.piece_update") await answered;
+        await route.continue();
+    });
+    await field("Título").fill("Pan");
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Shift+Tab");
+    await page.keyboard.press("End");
+    await page.keyboard.type(" sin ");
+    answer();
+    await page.getByRole("dialog", { name: "Pan sin" }).waitFor();
+    await page.keyboard.type("sal");
+    expect(await field("Título").inputValue()).toBe("Pan sin sal");
     await page.close();
 });

@@ -268,6 +268,22 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     // "G" and "A" would lead to the archive, and a blank would press what has the focus.
     await page.press("Tab p a g a space a");
     expect(await page.run(() => location.pathname)).toBe("/escritorio");
+    // After a click elsewhere, the text that is still selected stays as it is.
+    const placeOf = (selector: string) =>
+        page.run((selector) => {
+            const box = document.querySelector(selector)?.getBoundingClientRect();
+            return box ? [box.left + 20, box.top + 10] : [0, 0];
+        }, selector);
+    const click = async (selector: string) => {
+        const [x, y] = await placeOf(selector);
+        await page.click(x, y);
+    };
+    await click(".sheet p");
+    await page.press("Control+a");
+    await click("[role=tab][aria-selected=true]");
+    await page.press("x BackSpace");
+    await new Promise((resume) => setTimeout(resume, 500));
+    expect(await written()).toEqual(["Tome 3 mg de sal al día.", "Beba agua"]);
     await page.copy("<p>Con 10<sup>9</sup>/l, <del>30 mg</del><ins>3 mg</ins></p>", "text/html");
     await page.run(() => document.querySelector("textarea")?.focus());
     await page.press("Control+a Control+v");

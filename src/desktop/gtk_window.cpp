@@ -37,7 +37,9 @@ window.vellamor = (() => {
     let asked = 0;
     let ended = 0;
     let check = () => {};
+    let keys = 0;
     addEventListener("keydown", (event) => {
+        keys++;
         if (event.key !== "F20") return;
         event.stopImmediatePropagation();
         event.preventDefault();
@@ -62,6 +64,13 @@ window.vellamor = (() => {
         async typed() {
             const wanted = ++asked;
             while (ended < wanted) await new Promise((goOn) => (check = goOn));
+        },
+        // Waits until no key has come for two seconds: a page that has stopped working holds up no click.
+        async quiet() {
+            for (let last; last !== keys; ) {
+                last = keys;
+                await new Promise((goOn) => setTimeout(goOn, 2000));
+            }
         },
         // Waits until the last click was the one at this place.
         async clicked(x, y) {

@@ -8,11 +8,10 @@ namespace vellamor::desktop
 namespace
 {
 
-// A page that is so far behind has stopped working.
-constexpr gint64 LONGEST_DELAY_US = 2 * G_USEC_PER_SEC;
+// So far may a busy page be behind with what was typed.
+constexpr gint64 LONGEST_DELAY_US = 10 * G_USEC_PER_SEC;
 
-constexpr const char* WAIT_FOR_KEYS =
-    "await Promise.race([vellamor.typed(), new Promise((goOn) => setTimeout(goOn, 2000))]);";
+constexpr const char* WAIT_FOR_KEYS = "await Promise.race([vellamor.typed(), vellamor.quiet()]);";
 
 constexpr guint END_OF_TYPING = GDK_KEY_F20;
 
@@ -99,7 +98,7 @@ void InputOrder::wait_for_click()
     const double zoom = webkit_web_view_get_zoom_level(page);
     ask_page(
         fmt::format(
-            "await Promise.race([vellamor.clicked({}, {}), new Promise((goOn) => setTimeout(goOn, 1000))]);",
+            "await Promise.race([vellamor.clicked({}, {}), new Promise((goOn) => setTimeout(goOn, 500))]);",
             click_x / zoom, click_y / zoom)
             .c_str());
 }

@@ -144,7 +144,7 @@ std::optional<std::string> normalize_pmid(std::string_view text)
     std::string_view pmid = folded;
     remove_one_prefix(pmid, PREFIXES);
     pmid = text::trim(pmid);
-    pmid = pmid.substr(0, pmid.find_last_not_of('/') + 1);
+    pmid = pmid.substr(0, pmid.find_last_not_of("/.,;)]") + 1);
     if (pmid.size() > MOST_DIGITS || !are_digits(pmid) || pmid.find_first_not_of('0') == pmid.npos)
         return std::nullopt;
     return std::string(pmid.substr(pmid.find_first_not_of('0')));
@@ -181,6 +181,9 @@ std::string SourceIdentifier::label() const
 
 std::optional<SourceIdentifier> normalize_identifier(std::string_view text)
 {
+    // "(doi: 10.1000/abc)", as it stands in a text.
+    text = text::trim(text);
+    text.remove_prefix(std::min(text.find_first_not_of("(["), text.size()));
     if (auto doi = normalize_doi(text))
         return SourceIdentifier{Kind::DOI, *std::move(doi)};
     const std::string folded = text::lower(text::trim(text));

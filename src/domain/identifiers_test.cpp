@@ -18,6 +18,8 @@ TEST(Identifiers, AreReadHoweverTheyAreTyped)
         {"10.100/a", ""},
         {"10.1000/", ""},
         {"pmid:00123", "PMID 123"},
+        {"PMID 34459569.", "PMID 34459569"},
+        {"(doi: 10.1000/abc)", "DOI 10.1000/abc"},
         {"https://pubmed.ncbi.nlm.nih.gov/33909607/", "PMID 33909607"},
         {"0", ""},
         {"1234567890", ""},

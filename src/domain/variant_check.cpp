@@ -252,32 +252,39 @@ Items texts_of(const std::vector<Amount>& amounts)
     return sorted_once(texts);
 }
 
+std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& change)
+{
+    if (change.original.empty())
+        return {};
+    return {{change.original, change.variant}};
+}
+
 // What single rules can't tell is told by all the words together, and what they only suspect is left out
 // where nothing else speaks for it.
 void weigh(VariantCheck& check, const compared::LikelyChange& change)
 {
-    constexpr double FAITHFUL = -0.5;
-    constexpr double DOUBTFUL = 0.4;
-    constexpr double CHANGED = 0.9;
-    if (change.odds < FAITHFUL) {
-        constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
-                                                   "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
+    constexpr double FAITHFUL = -0.3;
+    constexpr double DOUBTFUL = 0.25;
+    constexpr double CHANGED = 0.65;
+    constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
+                                               "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
+    if (change.odds < 0)
         std::erase_if(check.warnings, [&](const VariantWarning& warning) {
             return std::ranges::find(SUSPICIONS, warning.rule) != std::end(SUSPICIONS);
         });
+    if (change.odds < FAITHFUL)
         // A "no" may have become another word. A figure, or who must not take it, is there or isn't.
         for (VariantWarning& warning : check.warnings)
             warning.blocking = warning.rule == "NUMBER_ADDED" || warning.rule == "CONTRAINDICATION_LOST";
-    }
     if (change.odds > DOUBTFUL)
         check.warnings.push_back(
             {.rule = "MEANING_CHANGED",
              .message = change.odds > CHANGED
-                            ? "La adaptación parece decir otra cosa que el original. Lee las dos frases."
-                            : "Puede que la adaptación diga otra cosa que el original. Lee las dos frases.",
+                            ? "La adaptación parece decir otra cosa que el original. Léelos otra vez."
+                            : "Puede que la adaptación diga otra cosa que el original. Léelos otra vez.",
              .items = {},
              .blocking = change.odds > CHANGED,
-             .sentences = {{change.original, change.variant}}});
+             .sentences = compared_sentences(change)});
 }
 
 }
@@ -346,10 +353,10 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     warn("DECIDER_MISSING", false, comparison.missing_deciders(),
          "El original dice qué profesional lo decide y la adaptación no.");
     if (const auto words = text::words(variant);
-        !words.empty() && !spoken::ends_sentence(variant) && spoken::leads_on(words.back()))
+        !words.empty() && !spoken::ends_sentence(text::trim(variant)) && spoken::leads_on(words.back()))
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
-    if (const auto change = compared::likely_change(original, variant))
+    if (const auto change = compared::likely_change(original, variant, contraindications))
         weigh(check, *change);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;

@@ -118,6 +118,19 @@ TEST(ClipProposals, EndWhereTheSpeakerPausesLongestAndGreetNobody)
     EXPECT_EQ(clips[1].transcript_segment_ids.front(), "f7");
 }
 
+TEST(ClipProposals, NeverEndBetweenAMythAndWhatTakesItBack)
+{
+    const std::vector<std::string> myths = {"La miel cura la tos de los niños pequeños en invierno.",
+                                            "Mucha gente cree que la gripe viene del frío."};
+    for (std::size_t at = 1; at < 38; ++at) {
+        auto said = talk(40);
+        said[at] = myths[at % 2];
+        said[at + 1] = "Es mentira.";
+        for (const ClipCandidate& clip : propose_clips(transcript_of(said), {}))
+            EXPECT_NE(clip.transcript_segment_ids.back(), fmt::format("f{}", at + 1)) << clip.source_text;
+    }
+}
+
 // Somebody who forgets to breathe.
 TEST(ClipProposals, MayEndWithASentenceThatIsTooLong)
 {

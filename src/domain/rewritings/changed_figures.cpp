@@ -26,15 +26,26 @@ bool are_one_rhythm(const Amount& time, const Amount& times)
            are_near(time.value, times.per_days / times.value, LIKE);
 }
 
+// "Cada quince días" is every other week.
+bool are_as_often(const Amount& one, const Amount& other)
+{
+    constexpr double LIKE = 0.09;
+    constexpr double WEEK = 7;
+    return one.unit == TIMES && other.unit == TIMES && one.per_days >= WEEK && other.per_days >= WEEK &&
+           are_near(one.per_days / one.value, other.per_days / other.value, LIKE);
+}
+
 bool are_same(const Amount& one, const Amount& other)
 {
     return has_same_value(one, other) || has_same_value(other, one) || are_one_rhythm(one, other) ||
-           are_one_rhythm(other, one);
+           are_one_rhythm(other, one) || are_as_often(one, other);
 }
 
 bool may_be_same(const Amount& one, const Amount& other)
 {
-    return (one.unit.empty() || other.unit.empty()) && std::abs(one.number - other.number) < TINY;
+    const bool is_open = one.unit.empty() || other.unit.empty() || one.kind == AmountKind::AGE ||
+                         other.kind == AmountKind::AGE;
+    return is_open && std::abs(one.number - other.number) < TINY;
 }
 
 // "Una fruta", "las dos manos", "el tercer día": may be no figure at all.
@@ -45,9 +56,12 @@ bool is_weak(const Amount& amount)
     return amount.is_loose || (!has_digits && amount.number <= FEW && amount.unit != "%");
 }
 
+// "Dos controles al año": the "año" alone is no figure.
 bool counts(const Amount& amount)
 {
-    return amount.kind != AmountKind::LABEL;
+    const bool is_bare = amount.number == 1 && amount.text.find(' ') == amount.text.npos &&
+                         amount.text.find_first_of("0123456789") == amount.text.npos;
+    return amount.kind != AmountKind::LABEL && !(is_bare && (amount.unit == TIME || amount.unit == TIMES));
 }
 
 struct Pair {

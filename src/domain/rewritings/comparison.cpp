@@ -74,11 +74,26 @@ Items forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    // Where several words name them, any will do.
-    constexpr std::string_view CONCERNED[] = {"embaraz", "lactan",   "pecho",  "alergi",   "riñon",  "renal",
-                                              "higad",   "hepat",    "coagul", "menor",    "niñ",    "bebe",
-                                              "asma",    "ulcera",   "diabet", "hiperten", "infart", "epilep",
-                                              "glaucom", "marcapas", "tiroid", "migran",   "trombo"};
+    // Each by the words that name them.
+    static const std::vector<std::vector<std::string_view>> CONCERNED = {
+        {"embaraz", "gestant", "gestac"},
+        {"lactan", "pecho", "mama"},
+        {"alergi"},
+        {"riñon", "renal"},
+        {"higad", "hepat"},
+        {"coagul", "sintrom"},
+        {"ulcera", "estomago"},
+        {"asma"},
+        {"diabet", "azucar"},
+        {"hiperten", "tension"},
+        {"infart", "corazon", "cardiac"},
+        {"epilep"},
+        {"glaucom"},
+        {"marcapas"},
+        {"migran", "migrañ"},
+        {"trombo"},
+        {"cancer", "tumor"},
+    };
     Items found;
     const auto words = words_of(sentence.text);
     const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
@@ -88,9 +103,9 @@ Items forbidden_to(const Sentence& sentence)
             return std::ranges::any_of(TAKING, [&](std::string_view stem) { return word.starts_with(stem); });
         }))
         return found;
-    for (const std::string_view who : CONCERNED)
-        if (names(sentence, who))
-            found.emplace_back(who);
+    for (const auto& group : CONCERNED)
+        if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
+            found.insert(found.end(), group.begin(), group.end());
     return found;
 }
 

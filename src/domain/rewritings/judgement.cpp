@@ -240,7 +240,7 @@ std::vector<Stretch> divide(const Text& original, const Text& variant)
 }
 
 // That without which the rest looks most faithful.
-LikelyChange most_changed(const Stretch& stretch)
+LikelyChange most_changed(const Stretch& stretch, const std::vector<std::string>& told)
 {
     const auto without = [](Sentences sentences, const Sentence* gone) {
         std::erase(sentences, gone);
@@ -250,7 +250,7 @@ LikelyChange most_changed(const Stretch& stretch)
     double least = std::numeric_limits<double>::max();
     for (const Sentence* sentence : stretch.original) {
         const Sentence* same = most_like(*sentence, stretch.variant);
-        if (same && same->text == sentence->text)
+        if ((same && same->text == sentence->text) || std::ranges::find(told, sentence->text) != told.end())
             continue;
         const double left =
             odds_of_change(without(stretch.original, sentence), without(stretch.variant, same));
@@ -289,7 +289,8 @@ double odds_of_change(std::string_view original, std::string_view variant)
     return odds;
 }
 
-std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant)
+std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant,
+                                          const std::vector<std::string>& told)
 {
     const Text before = read(original);
     const Text now = read(variant);
@@ -303,7 +304,7 @@ std::optional<LikelyChange> likely_change(std::string_view original, std::string
         const double odds = odds_of_change(joined(stretch.original), joined(stretch.variant)) -
                             std::log(static_cast<double>(stretches.size()));
         if (!likeliest || odds > likeliest->odds) {
-            likeliest = most_changed(stretch);
+            likeliest = most_changed(stretch, told);
             likeliest->odds = odds;
         }
     }

@@ -27,8 +27,10 @@ struct LikelyChange {
     std::string variant;
 };
 
-// None for a single sentence, from which nothing can be told in this way.
-std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant);
+// None for a single sentence, from which nothing can be told in this way. Sentences of the original that the
+// user is told of anyway aren't shown again.
+std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant,
+                                          const std::vector<std::string>& told = {});
 
 // An original, and below it what was made of it: "=" if that is faithful, "!" if not.
 struct MarkedRewriting {

@@ -24,7 +24,7 @@ using learning::ClueWord;
 using Words = std::vector<std::string>;
 
 // A myth that passes for true harms more than a warning for nothing.
-constexpr double DOUBT = -0.75;
+constexpr double DOUBT = -1.2;
 
 bool denies(const Words& words)
 {

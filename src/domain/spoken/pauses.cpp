@@ -14,6 +14,7 @@ namespace
 {
 
 constexpr std::int64_t PAUSE = 500'000'000;
+constexpr std::int64_t BREATH = 300'000'000;
 constexpr std::size_t SHORTEST_PART = 4;
 
 // Behind these, the speaker only looks for the next word.
@@ -25,9 +26,9 @@ constexpr std::string_view LEADING_ON[] = {
     "u",   "un",  "una",  "unas",  "unos",  "y",      "porque", "aunque", "le",    "les",   "nos",   "cada",
 };
 
-bool pauses_before(const std::vector<Word>& words, std::size_t next)
+bool pauses_before(const std::vector<Word>& words, std::size_t next, std::int64_t pause = PAUSE)
 {
-    return words[next].start_ns - words[next - 1].end_ns >= PAUSE && !leads_on(words[next - 1].text);
+    return words[next].start_ns - words[next - 1].end_ns >= pause && !leads_on(words[next - 1].text);
 }
 
 bool has_full_stop(const TranscriptSegment& segment)
@@ -89,7 +90,7 @@ std::vector<TranscriptSegment> divide_at_edges(const std::vector<TranscriptSegme
         std::size_t first = 0;
         if (!has_full_stop(sentence))
             for (std::size_t next = 1; next < words.size(); ++next)
-                if (pauses_before(words, next) &&
+                if (pauses_before(words, next, BREATH) &&
                     std::ranges::any_of(stretches, [&](const TimeRange& stretch) {
                         return lies_in(words[next - 1], stretch) != lies_in(words[next], stretch);
                     }))

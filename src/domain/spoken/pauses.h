@@ -11,8 +11,8 @@ namespace vellamor::spoken
 // of their own. No part ends within a phrase ("la | vitamina D"), nor is it shorter than a short sentence.
 std::vector<TranscriptSegment> divide_at_pauses(const TranscriptSegment& segment);
 
-// The same where a clip or a cut begins or ends in such a pause: there it is a sentence of its own, however
-// short. "Es broma."
+// The same where a clip or a cut begins or ends while the speaker takes breath: whoever put it there heard a
+// sentence end, however short. "Es broma."
 std::vector<TranscriptSegment> divide_at_edges(const std::vector<TranscriptSegment>& sentences,
                                                const std::vector<TimeRange>& stretches);
 

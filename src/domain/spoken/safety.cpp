@@ -291,9 +291,12 @@ private:
         const auto next =
             std::find_if(segments.begin() + static_cast<std::ptrdiff_t>(touched.back().index) + 1,
                          segments.end(), has_words);
-        if (next == segments.end() || next->start_ns - touched.back().segment->end_ns >= NEAR)
+        if (next == segments.end())
             return;
         const std::string text = plain_sentence(next->text);
+        // "Mentira" is said of what came before it, however long the speaker waits.
+        if (next->start_ns - touched.back().segment->end_ns >= NEAR && !opening_phrase(text, REFUTATIONS))
+            return;
         const TranscriptSegment& last = *touched.back().segment;
         const auto beyond = std::find_if(next + 1, segments.end(), has_words);
         const std::string_view later = beyond == segments.end() ? "" : std::string_view(beyond->text);

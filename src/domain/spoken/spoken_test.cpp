@@ -92,6 +92,11 @@ TEST(EditorialSafety, AMythIsNotCutOffFromItsRefutation)
             << refutation;
     }
     EXPECT_EQ(issues({myth, "Lo cree todo el mundo.", "Y es mentira."}, words(0, 5)), "CUT_CONDITION");
+    // However long the speaker lets his listeners wait.
+    TimecodedTranscript slow = transcript_of({myth, "Mentira."});
+    slow.segments[1].start_ns = slow.segments[1].words[0].start_ns = 20 * WORD;
+    slow.segments[1].end_ns = slow.segments[1].words[0].end_ns = 21 * WORD;
+    EXPECT_FALSE(check_safety(slow.segments, words(0, 5)).passed);
     EXPECT_EQ(issues({myth, "Vamos con la segunda pregunta."}, words(0, 5)), "");
 }
 

@@ -265,7 +265,8 @@ void cut(EditDecisionList& edl, const TimeRange& wanted)
             continue;
         std::vector<EdlItem> rest;
         for (EdlItem& item : track.items)
-            if (auto followed = follow_speech(item, speech, passages)) {
+            if (auto followed =
+                    follow_speech(item, speech, passages, rest.empty() ? nullptr : &rest.back())) {
                 std::ranges::move(*followed, std::back_inserter(rest));
             } else if (item.timeline.end_ns <= range.start_ns) {
                 rest.push_back(std::move(item));
@@ -298,7 +299,8 @@ std::int64_t insert_gap(EditDecisionList& edl, std::int64_t wanted, std::int64_t
         split(track, at, 1);
         std::vector<EdlItem> items;
         for (EdlItem& item : track.items) {
-            if (auto followed = follow_speech(item, speech, passages)) {
+            if (auto followed =
+                    follow_speech(item, speech, passages, items.empty() ? nullptr : &items.back())) {
                 std::ranges::move(*followed, std::back_inserter(items));
                 continue;
             }

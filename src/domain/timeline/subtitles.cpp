@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "domain/spoken/rewording.h"
 #include "domain/spoken/sentences.h"
+#include "domain/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>
@@ -35,9 +36,9 @@ class Following
 {
 public:
     Following(const EdlItem& subtitle, const std::vector<Stretch>& speech,
-              const std::vector<Passage>& passages)
-        : subtitle(subtitle), content(std::get<SubtitleItem>(subtitle.kind)), heard(*content.heard),
-          speech(speech), passages(passages), written(written_words(content.text))
+              const std::vector<Passage>& passages, const EdlItem* before)
+        : subtitle(subtitle), before(before), content(std::get<SubtitleItem>(subtitle.kind)),
+          heard(*content.heard), speech(speech), passages(passages), written(written_words(content.text))
     {
         std::ranges::transform(heard, std::back_inserter(places),
                                [this](const Word& word) { return place_of(word); });
@@ -146,14 +147,25 @@ private:
                 is_kept[word] = true;
                 kept.push_back(word);
             }
-        if (kept.size() == words.size())
+        if (kept.empty() || kept.size() == words.size())
             return;
         const std::string rest = spoken::text_of_rest(
             words, [&](const Word& word) { return is_kept[static_cast<std::size_t>(&word - words.data())]; });
-        const auto mended = written_words(rest);
-        if (mended.size() == kept.size())
-            for (std::size_t index = 0; index < kept.size(); ++index)
-                written[kept[index]].text = mended[index].text;
+        auto mended = written_words(rest);
+        if (mended.size() != kept.size())
+            return;
+        // The capital of a name that is gone began no sentence.
+        if (std::string& first = written[kept.front()].text;
+            goes_on_from_before() && text::lower(first) == text::lower(mended.front().text))
+            mended.front().text = first;
+        for (std::size_t index = 0; index < kept.size(); ++index)
+            written[kept[index]].text = mended[index].text;
+    }
+
+    bool goes_on_from_before() const
+    {
+        const auto* const earlier = before ? std::get_if<SubtitleItem>(&before->kind) : nullptr;
+        return earlier && !spoken::ends_sentence(earlier->text);
     }
 
     EdlItem item_of(const Part& part, std::string id) const
@@ -209,6 +221,7 @@ private:
     }
 
     const EdlItem& subtitle;
+    const EdlItem* const before;
     const SubtitleItem& content;
     const std::vector<Word>& heard;
     const std::vector<Stretch>& speech;
@@ -282,12 +295,12 @@ std::size_t longest_line(std::string_view text)
 }
 
 std::optional<std::vector<EdlItem>> follow_speech(const EdlItem& subtitle, const std::vector<Stretch>& speech,
-                                                  const std::vector<Passage>& passages)
+                                                  const std::vector<Passage>& passages, const EdlItem* before)
 {
     const auto* content = std::get_if<SubtitleItem>(&subtitle.kind);
     if (!content || !content->heard || content->heard->empty())
         return {};
-    Following following(subtitle, speech, passages);
+    Following following(subtitle, speech, passages, before);
     const auto only = following.only_passage();
     if (!only)
         return following.parts();

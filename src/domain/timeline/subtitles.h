@@ -31,8 +31,10 @@ struct Passage {
 
 // A subtitle behind a change, of which the passages tell in their order. It loses the words that are gone,
 // keeps what somebody has corrected in the others, and is parted where its words are. The speech is what the
-// piece let us hear before. Nothing when nobody knows what was heard.
+// piece let us hear before, and before is what is left in front of the subtitle, if anything. Nothing when
+// nobody knows what was heard.
 std::optional<std::vector<EdlItem>> follow_speech(const EdlItem& subtitle, const std::vector<Stretch>& speech,
-                                                  const std::vector<Passage>& passages);
+                                                  const std::vector<Passage>& passages,
+                                                  const EdlItem* before);
 
 }

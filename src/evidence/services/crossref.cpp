@@ -82,9 +82,7 @@ std::optional<SourceRecord> to_source(const Json& work)
     source.authors = authors_of(work);
     if (std::string journal = on_one_line(text_or_empty(work, "/container-title/0")); !journal.empty())
         source.journal = std::move(journal);
-    const Json* year = member_at(work, "/issued/date-parts/0/0");
-    if (year && year->is_int64())
-        source.year = static_cast<std::int32_t>(year->get_int64());
+    source.year = year_at(work, "/issued/date-parts/0/0");
     source.volume = text_at(work, "/volume");
     source.issue = text_at(work, "/issue");
     source.pages = text_at(work, "/page");

@@ -89,8 +89,7 @@ std::optional<SourceRecord> to_source(const Json& work)
     read_identifiers(work, source);
     const auto title = text_at(work, "/title");
     source.title = without_markup(title ? *title : text_at(work, "/display_name").value_or(""));
-    if (const Json* year = member_at(work, "/publication_year"); year && year->is_int64())
-        source.year = static_cast<std::int32_t>(year->get_int64());
+    source.year = year_at(work, "/publication_year");
     source.authors = authors_of(work);
     source.journal = text_at(work, "/primary_location/source/display_name");
     source.license = text_at(work, "/primary_location/license");

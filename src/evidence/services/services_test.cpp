@@ -111,12 +111,13 @@ TEST(Crossref, WorksAreReadWithTheirNotices)
 TEST(OpenAlex, WorksAreReadWithTheirAbstract)
 {
     const SourceRecord work = openalex::read_work(
-        R"({"id":"https://openalex.org/W5","doi":null,"title":null,"display_name":"Sal","type":"article",)"
+        R"({"id":"https://openalex.org/W5","doi":null,"title":null,"display_name":"Sal","type":"article","publication_year":99999999999,)"
         R"("ids":{"pmid":"https://pubmed.ncbi.nlm.nih.gov/7","pmcid":"https://x/pmc/articles/12"},)"
         R"("abstract_inverted_index":{"sube":[1],"La":[0,2]},"is_retracted":true,)"
         R"("biblio":{"first_page":"100","last_page":"100"},"authorships":[{"author":{"display_name":"Ana M Ruiz"}}]})");
     EXPECT_EQ(work.abstract_text, "La sube La");
     EXPECT_EQ(work.pmcid, "PMC12");
+    EXPECT_EQ(work.year, std::nullopt);
     EXPECT_EQ(work.pages, "100");
     EXPECT_EQ(work.authors[0].given, "Ana M");
     EXPECT_EQ(work.canonical_url, "https://openalex.org/W5");

@@ -96,6 +96,14 @@ SourceRecord new_source(SourceProvider provider)
             .last_checked_at = now};
 }
 
+std::optional<std::int32_t> year_at(const Json& work, std::string_view pointer)
+{
+    const Json* year = member_at(work, pointer);
+    if (!year || !year->is_int64() || year->get_int64() < 1000 || year->get_int64() > 9999)
+        return std::nullopt;
+    return static_cast<std::int32_t>(year->get_int64());
+}
+
 EvidenceType classify_evidence_type(const std::vector<std::string>& publication_types, std::string_view title)
 {
     std::vector<std::string> types;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/json.h"
 #include "domain/records/sources.h"
 
 #include <set>
@@ -10,6 +11,9 @@ namespace vellamor::evidence
 
 // As a service's answer begins.
 SourceRecord new_source(SourceProvider provider);
+
+// Nothing where the answer says something else than a year.
+std::optional<std::int32_t> year_at(const Json& work, std::string_view pointer);
 
 EvidenceType classify_evidence_type(const std::vector<std::string>& publication_types,
                                     std::string_view title);

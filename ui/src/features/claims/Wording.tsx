@@ -15,13 +15,14 @@ export function Wording({ claim, all, onChange }: Props) {
     const { id } = claim;
     const [text, setText] = useKept(`frase ${id}`, claim.text);
     const save = useAction(async () => onChange(await rpc("evidence.claim_update", { id, patch: { text } })));
-    // Ids stand in the order in which they were made: what the text says instead was found later. Most often it has
-    // many of the same words.
+    // Ids stand in the order in which they were made: what the text says instead was found later, or was taken by
+    // another claim whose sentence has become one with this. Most often it has many of the same words.
     const gone = claim.findings.find(({ rule }) => rule === "CLAIM_TEXT_CHANGED")?.id ?? "";
     const words = new Set(claim.text.split(" "));
     const likeness = (other: Claim) => other.text.split(" ").filter((word) => words.has(word)).length;
     const sentences = all
-        .filter((other) => other.id > gone && !isGone(other) && !isConfirmed(other))
+        .filter((other) => !isGone(other) && !isConfirmed(other))
+        .filter((other) => other.id > gone || likeness(other) * 2 > words.size)
         .sort((one, other) => likeness(other) - likeness(one));
     function submit(event: SyntheticEvent<HTMLElement>) {
         event.preventDefault();

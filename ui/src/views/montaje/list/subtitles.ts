@@ -103,7 +103,14 @@ function placeOf(word: Word, { timeline }: EdlItem, speech: Heard[]) {
 
 type Part = { heard: number[]; written: number[]; hasFirst: boolean; hasLast: boolean; isUnsure: boolean };
 
-function partsOf(item: EdlItem, kind: Subtitle, heard: Word[], places: number[], passages: Passage[]) {
+function partsOf(
+    item: EdlItem,
+    kind: Subtitle,
+    heard: Word[],
+    places: number[],
+    passages: Passage[],
+    before: string | undefined,
+) {
     const passageAt = (time: number) => {
         const found = passages.findIndex(({ end }) => time < end);
         return found < 0 ? passages.length - 1 : found;
@@ -141,6 +148,11 @@ function partsOf(item: EdlItem, kind: Subtitle, heard: Word[], places: number[],
             (index) => kept.includes(index),
         );
         const mended = writtenWords(rest);
+        const [first] = mended;
+        const whole = written[kept[0]]?.text;
+        // The capital of a name that is gone began no sentence.
+        if (first && before && !endsSentence(before) && first.text.toLowerCase() === whole?.toLowerCase())
+            first.text = whole;
         if (mended.length === kept.length)
             for (const [index, word] of kept.entries())
                 written[word] = { ...written[word], text: mended[index].text };
@@ -201,7 +213,7 @@ export function followSpeech(edl: { tracks: EdlTrack[] }, moved: Passage[], lock
     const passages = stays
         ? [{ start: Number.NEGATIVE_INFINITY, end: Number.POSITIVE_INFINITY, by: 0 }]
         : moved;
-    return (item: EdlItem): EdlItem[] | null => {
+    function follow(item: EdlItem, before?: string): EdlItem[] | null {
         const { kind, timeline } = item;
         if (kind.type !== "SUBTITLE" || !kind.heard?.length) return null;
         const { heard } = kind;
@@ -209,7 +221,7 @@ export function followSpeech(edl: { tracks: EdlTrack[] }, moved: Passage[], lock
         const only = passages.find(({ start, end }) =>
             [timeline.start_ns, timeline.end_ns - 1, ...places].every((at) => start <= at && at < end),
         );
-        if (!only) return partsOf(item, kind, heard, places, passages);
+        if (!only) return partsOf(item, kind, heard, places, passages, before);
         if (only.by === null) return [];
         if (only.by === 0) return [item];
         return [
@@ -218,5 +230,13 @@ export function followSpeech(edl: { tracks: EdlTrack[] }, moved: Passage[], lock
                 timeline: { start_ns: timeline.start_ns + only.by, end_ns: timeline.end_ns + only.by },
             },
         ];
+    }
+    // It is asked for one after the other, and remembers what is left in front of the next.
+    let before: string | undefined;
+    return (item: EdlItem) => {
+        const followed = follow(item, before);
+        const last = (followed ?? [item]).at(-1);
+        if (last?.kind.type === "SUBTITLE") before = last.kind.text;
+        return followed;
     };
 }
