@@ -22,8 +22,6 @@ constexpr float SHRINK = 0.02f;
 constexpr int HIDDEN_OF_TEN = 4;
 // The mean of several runs, each in an order of its own, depends less on chance.
 constexpr int RUNS = 8;
-// What counts less tells nothing.
-constexpr float LEAST = 0.01f;
 
 }
 
@@ -66,7 +64,7 @@ std::string Lesson::learn() const
     }
     std::string lines = name() + '\n';
     for (const auto& [clue, number] : numbers)
-        if (std::abs(means[number]) >= LEAST)
+        if (std::abs(means[number]) >= least)
             lines += fmt::format("{} {:.2f}\n", clue, means[number]);
     return lines;
 }

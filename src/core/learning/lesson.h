@@ -11,6 +11,9 @@ namespace vellamor::learning
 class Lesson
 {
 public:
+    // Clues that count less than that are left out: they tell nothing, and many make a large file.
+    explicit Lesson(float least = 0.01f) : least(least) {}
+
     // Behind it come the clues of the example.
     void begin_example(char question, bool answer);
     void add(const Clue& clue);
@@ -34,6 +37,7 @@ private:
 
     std::vector<float> weigh(std::uint32_t seed) const;
 
+    float least;
     std::vector<Example> examples;
     char asked = 0;
     // By what they are called, in the order in which they came, and how many examples have each.

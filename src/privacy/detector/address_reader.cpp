@@ -137,6 +137,10 @@ private:
         const std::size_t number = number_sign(start);
         if (number > start && numeral(number) > number)
             return numeral(number);
+        // "veintidós primero"
+        const std::size_t told = numeral(start);
+        if (told > start && has_role(told, ORDINAL))
+            return told;
         const std::size_t end = digits(number);
         return end > number ? end : at;
     }
@@ -170,7 +174,7 @@ private:
             // "segundo b", but not "segundo y …"
             if (is_letter(at + 1) && !has_role(at + 1, PARTICLE) && !is_word(at + 1, "o"))
                 return at + 2;
-            return side(at + 1) > at + 1 ? side(at + 1) : at;
+            return side(at + 1) > at + 1 ? side(at + 1) : at + is_behind;
         }
         if (is_behind && has_role(at, LONE_FLOOR))
             return side(past(at + 1, '.'));
@@ -370,13 +374,19 @@ private:
             const std::size_t end = std::max({street(start, told), name(start), digits(start)});
             return end;
         };
+        // "carrera 39 con 48"
+        if (is_word(at, "con") && at > 0 && token(at - 1).kind == Kind::NUMBER && digits(at + 1) > at + 1)
+            return digits(at + 1);
         const bool has_stroke = (is_word(at, "c") || is_word(at, "e")) && is_mark(at + 1, '/');
         const bool is_short = has_stroke || (is_word(at, "x") && !touches(at + 1));
         // "Bolívar 12-34 y Sucre."
         const bool is_corner = is_word(at, "y") && at > 2 && is_mark(at - 2, '-') && name(at + 1) > at + 1;
         if (has_role(at, CROSSING) || is_short || is_corner) {
             std::size_t start = has_stroke ? at + 2 : past(at + 1, '.');
+            // "haciendo esquina con"
+            start += is_word(start, "esquina");
             start += is_word(start, "con") || is_word(start, "de");
+            start += is_word(start, "el") || is_word(start, "la");
             const std::size_t end = crossing(start);
             if (end == start)
                 return at;

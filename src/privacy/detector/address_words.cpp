@@ -46,12 +46,14 @@ std::uint16_t roles_of(const std::string& word)
                 dieciseis diecisiete dieciocho diecinueve veinte veintiuno veintidos veintitres veinticuatro
                 veinticinco veintiseis veintisiete veintiocho veintinueve treinta cuarenta cincuenta sesenta setenta
                 ochenta noventa cien ciento doscientos trescientos)"},
-            {LONE_FLOOR, "bajo bajos baja baixos atico principal entresuelo entlo ent sotano semisotano"},
+            {LONE_FLOOR,
+             "bajo bajos baja baixos atico principal entresuelo entreplanta entlo ent sotano semisotano"},
             {PARTICLE, "de del la las los el els les y e i do da dos das a al"},
-            {CROSSING, "entre esquina esq casi por"},
+            {CROSSING, "entre haciendo esquina esq casi por"},
             {SUFFIX, "bis sur norte este oeste oriente poniente"},
             {DISTANCE, "metros mts mt m varas cuadras cuadra pasos"},
-            {BESIDE, "frente contiguo junto detras lado espaldas vuelta entrada casa porton puerta costado"},
+            {BESIDE, "frente contiguo junto detras atras encima debajo pegado lado espaldas vuelta entrada "
+                     "casa porton puerta costado"},
             {SHORT_TITLE,
              "dr dra sta sto gral s fco ntra sra sr cap prof tte cnel cmdte pdte ing hnos mons fr"}};
         std::unordered_map<std::string, std::uint16_t> roles;

@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/read_text.h"
+#include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
 
 #include <unicode/bytestream.h>
@@ -100,25 +101,78 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
     });
 }
 
-// "4578 61 0932 1F61OR": what touches a number belongs to it.
+// "4578 61 0932 1F61OR", "expediente 2026-ZON-0093": what touches a number belongs to it.
 void take_in_rest_of_number(std::string_view text, Matches& matches)
 {
-    for (DetectorMatch& match : matches)
+    static const Pattern parts(R"( ^ (?: [-/] (?: [A-Z]{1,4} | \d+ ) \b )+ )");
+    for (DetectorMatch& match : matches) {
         if (match.rule->category == PrivacyCategory::HEALTH_CARD_NUMBER ||
             match.rule->category == PrivacyCategory::MEDICAL_RECORD_NUMBER)
             while (match.span.end < text.size() &&
                    std::isalnum(static_cast<unsigned char>(text[match.span.end])))
                 ++match.span.end;
+        if (match.rule == &rules::HOSPITAL_EPISODE_ID || match.rule == &rules::MRN)
+            if (const auto rest = parts.find(after(text, match.span.end, 16)))
+                match.span.end += rest->front().end;
+    }
 }
 
-// Paco "el Churrero"
+// Paco "el Churrero", Amparo la del Estanco
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
-    static const Pattern nickname(R"( ^ ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] )");
-    for (DetectorMatch& match : kept)
-        if (match.rule->category == PrivacyCategory::PERSON_NAME)
-            if (const auto found = nickname.find(after(text, match.span.end, 32)))
-                match.span.end += found->front().end;
+    static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
+        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+ ) )");
+    for (std::size_t match = 0; match < kept.size(); ++match) {
+        Span& name = kept[match].span;
+        if (kept[match].rule->category != PrivacyCategory::PERSON_NAME)
+            continue;
+        const auto found = nickname.find(after(text, name.end, 40));
+        if (found &&
+            (match + 1 == kept.size() || name.end + found->front().end <= kept[match + 1].span.start))
+            name.end += found->front().end;
+    }
+}
+
+// "Julia Enero Pascual", "Remo Paniagua": what stands between two names, or before a surname within a
+// sentence, belongs to the name, whatever word it is.
+void take_in_odd_parts(const NameReader& reader, Matches& kept)
+{
+    using Shape = NameWord::Shape;
+    const auto& words = reader.words;
+    const auto follows = [&](std::size_t word) {
+        return word < words.size() && word > 0 && words[word].link == NameWord::Link::BLANK &&
+               words[word].shape == Shape::CAPITALISED && words[word - 1].shape == Shape::CAPITALISED;
+    };
+    const auto begins_sentence = [&](std::size_t word) {
+        const std::string_view rest = text::trim(before(reader.text, words[word].span.start, 4));
+        return rest.empty() ||
+               !(rest.back() == ',' || std::isalpha(static_cast<unsigned char>(rest.back())) ||
+                 (rest.back() & 0x80) != 0);
+    };
+    std::size_t first = 0;
+    for (std::size_t match = 0; match < kept.size(); ++match) {
+        Span& name = kept[match].span;
+        while (first < words.size() && words[first].span.start < name.start)
+            ++first;
+        if (kept[match].rule->category != PrivacyCategory::PERSON_NAME || first == words.size() ||
+            words[first].span.start != name.start)
+            continue;
+        const std::size_t free_from = match > 0 ? kept[match - 1].span.end : 0;
+        const std::size_t free_to = match + 1 < kept.size() ? kept[match + 1].span.start : reader.text.size();
+        std::size_t end = first;
+        while (end < words.size() && words[end].span.end <= name.end)
+            ++end;
+        const auto goes_on = [&] {
+            return follows(end) && words[end].span.end <= free_to &&
+                   (words[end].known.is_surname || (words[end - 1].known.is_given_name && follows(end + 1) &&
+                                                    words[end + 1].known.is_surname));
+        };
+        for (; end > first && goes_on(); ++end)
+            name.end = words[end].span.end;
+        if (follows(first) && words[first].known.is_surname && !words[first - 1].known.is_no_name &&
+            !begins_sentence(first - 1) && words[first - 1].span.start >= free_from)
+            name.start = words[first - 1].span.start;
+    }
 }
 
 Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
@@ -131,8 +185,10 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
+    take_in_odd_parts(reader, kept);
     take_in_nicknames(text, kept);
-    std::ranges::move(find_names_again(reader, kept), std::back_inserter(kept));
+    Matches again = find_names_again(reader, kept);
+    std::ranges::move(again, std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
     for (DetectorMatch& combination : find_combinations(text, kept))
         kept.push_back(std::move(combination));

@@ -445,6 +445,39 @@ TEST(Detector, StopsLongTextsForThePatientInThem)
         stops(prose + "El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.\n\n" + prose));
 }
 
+// Once somebody is known, whatever else the text calls her is hidden too.
+TEST(Detector, KnowsPeopleByWhateverTheyAreCalled)
+{
+    const struct {
+        std::string_view text;
+        std::string_view called;
+    } cases[] = {
+        {"La paciente, Purificación Aguado, de 58 años, ingresó el lunes. Desde entonces Puri no duerme.",
+         "Puri"},
+        {"Me llamo Eloy Perales Manzano y me operaron de la pierna en el hospital.\n\n"
+         "Eloy Perales\nPresidente de la Comunidad de Regantes",
+         "Eloy Perales"},
+        {"La paciente, Rosa Vidal, de 81 años, vive sola. La cuida su vecina, Amparo la del Estanco.",
+         "Amparo la del Estanco"},
+        {"La paciente, Rosa Vidal, de 81 años, no oye. Hablad con su marido, Casto, que viene a las dos.",
+         "Casto"},
+        {"tenía una úlcera y se llamaba dositeo lamas y lo curamos en su casa y a dositeo le fue bien",
+         "dositeo"},
+        {"Pacientes para la excursión:\n1. Fermina Otero. Con su tortuga.\n2. Tadeo Luján. El alto.\n"
+         "3. Iván Gil Ruiz. Se marea.\n4. Mar Iglesias Prado. No es un sitio.",
+         "Mar Iglesias Prado"},
+    };
+
+    for (const auto& [text, called] : cases) {
+        const Matches found = detect(text);
+        const std::size_t last = text.rfind(called);
+        EXPECT_TRUE(std::ranges::any_of(found, [&](const DetectorMatch& match) {
+            return match.span.contains({last, last + called.size()}) &&
+                   match.severity() >= PrivacySeverity::MEDIUM;
+        })) << found_in(text);
+    }
+}
+
 // A window that would begin within the first character once kept the search at the same place for ever.
 TEST(Detector, ComesToAnEndWhereverTheTextBegins)
 {

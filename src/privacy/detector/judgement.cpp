@@ -240,7 +240,7 @@ Asked asked_person(const std::vector<NameWord>& words, const Span& name)
 std::vector<Asked> asked_numbers(std::string_view text)
 {
     static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? [A-Z]{0,4} \d )++
+        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,4} [/-]? )?+ \d )++
         (?: [\ -]? [A-Z]{1,2} \b )?+ (?! [\p{L}\d] ) )");
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d

@@ -65,7 +65,9 @@ std::vector<Asked> asked_people(const NameReader& reader, const std::vector<Mark
 
 learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
 {
-    learning::Lesson lesson;
+    // The file is part of the program, and of each of its versions.
+    constexpr float LEAST = 0.035f;
+    learning::Lesson lesson(LEAST);
     for (const auto& [text, data] : texts) {
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);

@@ -2,6 +2,7 @@
 #include "privacy/detector/passes.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 #include <algorithm>
 
@@ -31,6 +32,26 @@ std::vector<Name> names_behind(const Pattern& pattern, const NameReader& reader)
 void add_name(const Rule& rule, const Name& name, Matches& matches)
 {
     matches.push_back({&rule, name.span});
+}
+
+// "se llamaba dositeo lamas", in the words of a speaker
+void find_small_called(std::string_view text, Matches& matches)
+{
+    constexpr std::string_view CALLED = "se llama";
+    static const Pattern name(R"( ^ (?: ba )? \s ( \p{Ll}{4,} ) \b (?: \s ( \p{Ll}{4,} ) \b )? )");
+    for (std::size_t at = text.find(CALLED); at != std::string_view::npos; at = text.find(CALLED, at + 1)) {
+        const std::size_t start = at + CALLED.size();
+        const std::string_view rest = after(text, start, 48);
+        const auto found = name.find(rest);
+        if (!found)
+            continue;
+        const KnownWord known = known_word((*found)[1].of(rest));
+        if (known.is_ordinary || known.is_no_name)
+            continue;
+        const bool goes_on = (*found)[2].size() > 0 && known_word((*found)[2].of(rest)).is_surname;
+        matches.push_back(
+            {&rules::NAME_CALLED_UNSURE, {start + (*found)[1].start, start + (*found)[goes_on ? 2 : 1].end}});
+    }
 }
 
 void find_titled(const NameReader& reader, Matches& matches)
@@ -71,9 +92,9 @@ void find_labelled(const NameReader& reader, Matches& matches)
         (?: \s*+ [,(] )? \s++ (?: (?i: llamad[oa] | de\s+nombre | named | called ) \s++ )?+ (?: )" +
         ANY_TITLE + R"( )*+ )");
     static const Pattern called(
-        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | (?: me | le | lo | la ) \s+ (?: dicen | llaman )
+        R"( \b (?i: se\s+llama(?:ba)? | me\s+llamo | (?: me | le | lo | la ) \s+ (?: dicen | llaman | dec[ií]an | llam[aá]ba(?: n | mos ) )
             | mi\s+nombre\s+es | llamad[oa] | de\s+nombre | a\s+nombre\s+de | named | called
-        | apellid(?:o|os|ad[oa]) | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ )");
+        | apellid(?:o|os|ad[oa]) | my\s+name\s+is | his\s+name\s+is | her\s+name\s+is ) \s++ (?: ["“«] (?: (?: el | la ) \s )? )?+ )");
     static const std::string SEPARATOR =
         R"( (?: \h*+ [:=] \s*+ | \h*+ [\t|] \h*+ | \h*+ \R \h*+ (?! \N{0,40} : ) ) (?: )" + ANY_TITLE + ")*+";
     static const Pattern field(R"( \b (?i:
@@ -147,6 +168,27 @@ void find_bare(const NameReader& reader, Matches& matches)
     }
 }
 
+// "su marido, Curro", "mi mujer, Casta": whatever is written with a capital there
+bool follows_relative(std::string_view text, std::size_t name)
+{
+    static const WordList relatives(
+        R"(marido mujer esposa esposo pareja hijo hija madre padre hermano hermana nieto nieta
+        abuelo abuela sobrino sobrina tio tia suegro suegra cunado cunada primo prima novio novia yerno nuera vecino
+        vecina cuidador cuidadora)");
+    static const WordList whose("mi tu su sus nuestro nuestra");
+    std::string_view rest = before(text, name, 40);
+    if (!rest.ends_with(' '))
+        return false;
+    rest.remove_suffix(rest.ends_with(", ") ? 2 : 1);
+    const auto take_word = [&] {
+        const std::size_t start = rest.rfind(' ') + 1;
+        const std::string_view word = rest.substr(start);
+        rest = rest.substr(0, start - std::min<std::size_t>(start, 1));
+        return word;
+    };
+    return relatives.contains(take_word()) && whose.contains(take_word());
+}
+
 // "Avisa a Txomin", "su mujer, Felisa", "operamos a Quique Barberá": whatever stands there is somebody.
 void find_mentioned(const NameReader& reader, Matches& matches)
 {
@@ -164,7 +206,8 @@ void find_mentioned(const NameReader& reader, Matches& matches)
         | ha\s+ (?: llamado | venido | vuelto | muerto | fallecido | preguntado )
         | soy | est[aá] | pobre | vino
         | (?: [01]?\d | 2[0-3] ) [:.] [0-5]\d (?: \s* h\.? )? (?: \s* [–-] )? ) \s++ )");
-    static const Pattern family(R"( (?i) \b (?: familia | caso | matrimonio | hermanos | señores ) \s++ )");
+    static const Pattern family(
+        R"( (?i) \b (?: familia | caso | matrimonio | herman[oa]s | gemel[oa]s | melliz[oa]s | señores ) \s++ )");
 
     // "la Trini"
     static const Pattern familiar(R"( (?<! \p{L} ) (?: el | la ) \s $ )");
@@ -183,6 +226,11 @@ void find_mentioned(const NameReader& reader, Matches& matches)
     for (const Name& name : names_behind(person, reader))
         if (is_somebody(name))
             add_name(rules::NAME_LONE, name, matches);
+    for (const NameWord& word : reader.words)
+        if (word.shape == NameWord::Shape::CAPITALISED && !word.known.is_no_name &&
+            follows_relative(reader.text, word.span.start))
+            if (const auto name = reader.name_at(word.span.start))
+                add_name(rules::NAME_LONE, *name, matches);
     for (const Name& name : reader.lone_given_names()) {
         if (names_a_thing(reader.text, name.span) || is_cited(reader.text, name.span))
             continue;
@@ -202,6 +250,7 @@ void find_names(const NameReader& reader, Matches& matches)
 {
     find_mentioned(reader, matches);
     find_titled(reader, matches);
+    find_small_called(reader.text, matches);
     find_labelled(reader, matches);
     find_bare(reader, matches);
 }

@@ -26,8 +26,9 @@ Matches find_by_rules(const NameReader& reader);
 // Doubts what rather belongs to an institution or a colleague, and adds what no rule finds.
 void weigh(const NameReader& reader, Matches& found);
 
-// Who was named once is known: the parts of the names that were kept, wherever else they stand alone.
-Matches find_names_again(const NameReader& reader, const Matches& kept);
+// Who was named once is known: the parts of the names that were kept, wherever else they stand alone. Those
+// of them that a public role had excused are so no longer.
+Matches find_names_again(const NameReader& reader, Matches& kept);
 
 // Sentences that say several things about one person which together may tell who it is. They are made of
 // the matches that were kept, which stand in the order of the text.

@@ -21,6 +21,7 @@ constexpr double NAME = -3;
 constexpr double JOINED_NAME = -3.5;
 constexpr double LONE_ADDRESS = -3;
 constexpr double NUMBER = -1.5;
+constexpr double NUMBER_BESIDE_PATIENT = -4.5;
 constexpr double SURE_BIRTH_DATE = 1;
 // From here on a text is stopped for somebody's name, and below this a name that nothing but its words tells
 // is left alone: less is enough where a patient is spoken of.
@@ -50,6 +51,8 @@ constexpr double ANYBODYS_BIRTH = -2;
 // Where a passage has less, what is doubted is an institution's, and offered to everybody.
 constexpr double SOME_PATIENT = -3;
 constexpr double SOME_HOME = -0.75;
+// How much less is enough in a text that tells of a patient: it may be where she lives.
+constexpr double BESIDE_PATIENT = 6;
 
 constexpr std::size_t MOST_JOINED = 8;
 // Within how many bytes data are of one patient.
@@ -206,11 +209,14 @@ public:
 
     void drop_what_is_nobodys()
     {
+        is_about_patient = std::ranges::any_of(
+            found, [](const DetectorMatch& match) { return match.severity() == PrivacySeverity::CRITICAL; });
+        const double less = is_about_patient ? BESIDE_PATIENT : 0;
         std::erase_if(found, [&](const DetectorMatch& match) {
             const double passage = odds_of_passage(match.span.start);
             const auto odds = [&] { return judge(clues, asked_finds({match})).front(); };
             if (match.rule == &rules::ADDRESS_JUDGED)
-                return odds() + std::min(passage, MOST_OF_PASSAGE_FOR_ADDRESS) < LONE_ADDRESS;
+                return odds() + std::min(passage, MOST_OF_PASSAGE_FOR_ADDRESS) < LONE_ADDRESS - less / 2;
             if (match.rule == &rules::BIRTH_DATE && match.is_doubted)
                 return true;
             const PrivacyCategory category = match.rule->category;
@@ -218,8 +224,8 @@ public:
             const bool is_contact = is_of_office(match) || category == PrivacyCategory::PHONE ||
                                     category == PrivacyCategory::ADDRESS;
             return is_contact && match.is_doubted && match.rule != &rules::PHONE_ES_LABELLED &&
-                   (category == PrivacyCategory::ADDRESS ? odds() + passage < SOME_HOME
-                                                         : passage < SOME_PATIENT);
+                   (category == PrivacyCategory::ADDRESS ? odds() + passage < SOME_HOME - less
+                                                         : passage < SOME_PATIENT - less);
         });
         remember_places();
     }
@@ -232,7 +238,7 @@ public:
             const Span& span = asked[number].span;
             const double total = odds[number] + odds_of_passage(span.start);
             const DetectorMatch* const known = find_in(span);
-            if (!known && total > NUMBER)
+            if (!known && total > (is_about_patient ? NUMBER_BESIDE_PATIENT : NUMBER))
                 found.push_back({&rules::NUMBER_JUDGED, span});
             else if (known && known->rule == &rules::DATE && total > SURE_BIRTH_DATE)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
@@ -260,6 +266,8 @@ private:
     struct Person {
         // That what is said of somebody is said of a patient.
         double odds = 0;
+        // The same for one place: a name that stands often is no less somebody's.
+        double odds_of_place = 0;
         // In this text, where others are named as well.
         bool is_patient = false;
     };
@@ -274,12 +282,14 @@ private:
         };
 
         std::unordered_map<std::string, Said> said;
+        std::vector<double> here_alone;
         const auto odds = judge(clues, names);
         const Invented invented(text);
         for (std::size_t name = 0; name < names.size(); ++name) {
             const Span& span = names[name].span;
             const double here =
                 odds[name] + odds_of_name(span) + std::max(odds_of_passage(span.start), LEAST_OF_PASSAGE);
+            here_alone.push_back(here);
             const bool is_invented = invented.is(span);
             for_words_of(span, [&](const NameWord& word) {
                 Said& known = said[plain_latin(word.span.of(text))];
@@ -290,10 +300,10 @@ private:
         }
         std::vector<Person> people;
         std::unordered_set<const Said*> different;
-        for (const Asked& name : names) {
+        for (std::size_t name = 0; name < names.size(); ++name) {
             const Said* most = nullptr;
             bool is_invented = false;
-            for_words_of(name.span, [&](const NameWord& word) {
+            for_words_of(names[name].span, [&](const NameWord& word) {
                 const Said& known = said[plain_latin(word.span.of(text))];
                 is_invented |= known.is_invented;
                 if (!most || known.times > most->times)
@@ -301,8 +311,9 @@ private:
             });
             different.insert(most);
             // What is said again and again is no new proof each time.
-            people.push_back(
-                {.odds = most ? most->odds / std::sqrt(most->times) : 0, .is_patient = !is_invented});
+            people.push_back({.odds = most ? most->odds / std::sqrt(most->times) : here_alone[name],
+                              .odds_of_place = most ? most->odds / most->times : here_alone[name],
+                              .is_patient = !is_invented});
         }
         const double length = std::max(static_cast<double>(text.size()) / SHORT_TEXT, 1.0);
         const double least =
@@ -324,7 +335,7 @@ private:
         name.is_doubted = !person.is_patient || is_public_person(name.span.of(text));
         const bool is_guess = name.rule == &rules::NAME_LONE || name.rule == &rules::NAME_GIVEN_SURNAME ||
                               name.rule == &rules::NAME_JUDGED;
-        if (is_guess && person.odds < (tells_of_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY))
+        if (is_guess && person.odds_of_place < (tells_of_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY))
             name.span.end = name.span.start;
         if (name.is_doubted)
             return;
@@ -455,6 +466,8 @@ private:
     const std::vector<Asked> passages;
     mutable std::vector<std::optional<double>> passage_odds;
     const std::vector<double> name_odds;
+    // Known once the names and numbers of the rules were judged.
+    bool is_about_patient = false;
     // For each byte the number of the find that it belongs to, from 1.
     std::vector<std::uint32_t> find_at;
 };
