@@ -261,16 +261,18 @@ std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& 
 
 // What single rules can't tell is told by all the words together, and what they only suspect is left out
 // where nothing else speaks for it.
-void weigh(VariantCheck& check, const compared::LikelyChange& change)
+void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_shortened)
 {
     constexpr double FAITHFUL = -0.3;
-    constexpr double DOUBTFUL = 0.25;
+    constexpr double DOUBTFUL = 0;
     constexpr double CHANGED = 0.65;
     constexpr std::string_view SUSPICIONS[] = {"NUMBER_MISSING", "HEDGE_LOST",     "DRUG_MISSING",
                                                "ADVICE_ADDED",   "CONDITION_LOST", "ABSOLUTE_ADDED"};
     if (change.odds < 0)
         std::erase_if(check.warnings, [&](const VariantWarning& warning) {
-            return std::ranges::find(SUSPICIONS, warning.rule) != std::end(SUSPICIONS);
+            // A warning that is gone leaves a shorter text; else it is likely told in other words.
+            return (warning.rule == "WARNING_MISSING" && !is_shortened) ||
+                   std::ranges::find(SUSPICIONS, warning.rule) != std::end(SUSPICIONS);
         });
     if (change.odds < FAITHFUL)
         // A "no" may have become another word. A figure, or who must not take it, is there or isn't.
@@ -357,7 +359,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
     if (const auto change = compared::likely_change(original, variant, contraindications))
-        weigh(check, *change);
+        weigh(check, *change, variant.size() * 5 < original.size() * 4);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

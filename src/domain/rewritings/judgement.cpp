@@ -7,6 +7,7 @@
 #include "domain/figures/amounts.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/compared_text.h"
+#include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -27,6 +28,8 @@ using learning::ClueKind;
 using learning::ClueWord;
 using Words = std::vector<std::string>;
 using TakeClue = std::function<void(const Clue&)>;
+
+constexpr std::size_t SMALL_WORD = 3;
 
 std::string beginning_of(const std::string& word)
 {
@@ -58,7 +61,6 @@ struct Passage {
     // Of the words that both have, which follow each other.
     std::set<std::pair<std::string, std::string>> neighbours(const Passage& other) const
     {
-        constexpr std::size_t SMALL_WORD = 3;
         std::set<std::pair<std::string, std::string>> found;
         std::string last;
         for (const std::string& word : words) {
@@ -143,8 +145,44 @@ std::ptrdiff_t count_turned(const Text& denying, const Text& affirming)
     return turned;
 }
 
+// The beginnings of the words right behind a "no", which a rewriting in other sentences keeps behind one.
+std::set<std::string> denied_in(const Passage& passage)
+{
+    constexpr std::string_view DENYING[] = {"no", "sin", "ni", "nada", "nunca", "fuera", "cero"};
+    constexpr int NEAR = 4;
+    std::set<std::string> denied;
+    int left = 0;
+    for (const std::string& word : passage.words)
+        if (spoken::is_one_of(word, DENYING))
+            left = NEAR;
+        else if (left > 0 && left-- && word.size() > SMALL_WORD)
+            denied.insert(beginning_of(word));
+    return denied;
+}
+
+void take_turned_words(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    const auto before = denied_in(original);
+    const auto now = denied_in(variant);
+    std::ptrdiff_t turned = 0;
+    std::ptrdiff_t kept = 0;
+    for (const std::string& word : original.beginnings)
+        if (variant.beginnings.contains(word)) {
+            const bool was_denied = before.contains(word);
+            if (was_denied != now.contains(word)) {
+                ++turned;
+                take({{"turned", 0.5f}, word, std::string(was_denied ? "was" : "is")});
+            } else if (was_denied) {
+                ++kept;
+            }
+        }
+    take({"turned_words", at_most(turned, 4), {}});
+    take({"still_denied", at_most(kept, 3), {}});
+}
+
 void take_denials(const Passage& original, const Passage& variant, const TakeClue& take)
 {
+    take_turned_words(original, variant, take);
     take({"no_longer_denied", at_most(count_turned(original.sentences, variant.sentences), 3), {}});
     take({"newly_denied", at_most(count_turned(variant.sentences, original.sentences), 3), {}});
     const auto more = std::ranges::count_if(variant.sentences, &Sentence::denies) -
@@ -152,9 +190,38 @@ void take_denials(const Passage& original, const Passage& variant, const TakeClu
     take({"denials", std::to_string(std::clamp<std::ptrdiff_t>(more, -2, 2)), {}});
 }
 
+// The beginnings of those longer words that the other has too, in the order in which they are first said.
+Words shared_in_order(const Passage& passage, const Passage& other)
+{
+    Words shared;
+    for (const std::string& word : passage.words) {
+        std::string beginning = beginning_of(word);
+        if (word.size() > SMALL_WORD && other.beginnings.contains(beginning) &&
+            std::ranges::find(shared, beginning) == shared.end())
+            shared.push_back(std::move(beginning));
+    }
+    return shared;
+}
+
+// How many pairs of words have changed places, from 0 to 5.
+std::string swapped_pairs(const Passage& original, const Passage& variant)
+{
+    const Words before = shared_in_order(original, variant);
+    const Words now = shared_in_order(variant, original);
+    std::ptrdiff_t pairs = 0;
+    std::ptrdiff_t swapped = 0;
+    for (auto first = before.begin(); first != before.end(); ++first)
+        for (auto second = first + 1; second != before.end(); ++second) {
+            ++pairs;
+            swapped += std::ranges::find(now, *first) > std::ranges::find(now, *second);
+        }
+    return pairs == 0 ? "" : std::to_string(swapped * 5 / pairs);
+}
+
 // Whoever swaps two things says something else with the same words.
 void take_order(const Passage& original, const Passage& variant, const TakeClue& take)
 {
+    take({"swapped_pairs", swapped_pairs(original, variant), {}});
     const auto before = original.neighbours(variant);
     const auto now = variant.neighbours(original);
     const auto same = std::ranges::count_if(before, [&](const auto& pair) { return now.contains(pair); });

@@ -34,7 +34,8 @@ double odds_of_misleading(const Parting& parting);
 bool misleads(const Parting& parting);
 
 // ">" begins a sentence that stays, and the lines below tell what may have stood behind it; below "<", what
-// may have stood before it. "!" marks what it can't do without, "=" what it can. "|" ends a sentence.
+// may have stood before it; below "[", what may be cut out behind these words of a sentence. "!" marks what
+// it can't do without, "=" what it can. "|" ends a sentence.
 learning::Lesson
 lesson_of_neighbours(const std::filesystem::path& texts = "src/domain/spoken/neighbours.txt");
 // As they stand in words/clues.txt.
