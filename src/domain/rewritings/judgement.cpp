@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <set>
 
 namespace vellamor::compared
@@ -190,30 +191,33 @@ void take_denials(const Passage& original, const Passage& variant, const TakeClu
     take({"denials", std::to_string(std::clamp<std::ptrdiff_t>(more, -2, 2)), {}});
 }
 
-// The beginnings of those longer words that the other has too, in the order in which they are first said.
-Words shared_in_order(const Passage& passage, const Passage& other)
+// Where each of the longer words is first said, by its beginning.
+std::map<std::string, std::size_t> first_places(const Passage& passage)
 {
-    Words shared;
-    for (const std::string& word : passage.words) {
-        std::string beginning = beginning_of(word);
-        if (word.size() > SMALL_WORD && other.beginnings.contains(beginning) &&
-            std::ranges::find(shared, beginning) == shared.end())
-            shared.push_back(std::move(beginning));
-    }
-    return shared;
+    std::map<std::string, std::size_t> places;
+    for (std::size_t at = 0; at < passage.words.size(); ++at)
+        if (passage.words[at].size() > SMALL_WORD)
+            places.emplace(beginning_of(passage.words[at]), at);
+    return places;
 }
 
-// How many pairs of words have changed places, from 0 to 5.
+// How many pairs of the words that both have changed places, from 0 to 5.
 std::string swapped_pairs(const Passage& original, const Passage& variant)
 {
-    const Words before = shared_in_order(original, variant);
-    const Words now = shared_in_order(variant, original);
+    // Of a long text, some tell enough.
+    constexpr std::size_t MOST = 200;
+    const auto now = first_places(variant);
+    std::vector<std::pair<std::size_t, std::size_t>> shared;
+    for (const auto& [word, place] : first_places(original))
+        if (const auto same = now.find(word); same != now.end() && shared.size() < MOST)
+            shared.emplace_back(place, same->second);
+    std::ranges::sort(shared);
     std::ptrdiff_t pairs = 0;
     std::ptrdiff_t swapped = 0;
-    for (auto first = before.begin(); first != before.end(); ++first)
-        for (auto second = first + 1; second != before.end(); ++second) {
+    for (auto first = shared.begin(); first != shared.end(); ++first)
+        for (auto second = first + 1; second != shared.end(); ++second) {
             ++pairs;
-            swapped += std::ranges::find(now, *first) > std::ranges::find(now, *second);
+            swapped += first->second > second->second;
         }
     return pairs == 0 ? "" : std::to_string(swapped * 5 / pairs);
 }

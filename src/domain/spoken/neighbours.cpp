@@ -100,8 +100,12 @@ double odds_of_misleading(const Parting& parting)
 {
     static const learning::Weights weights(learned_clues());
     double sum = 0;
-    for_each_clue(parting, [&](const Clue& clue) { sum += weights(static_cast<char>(parting.gone), clue); });
-    return sum;
+    double later = 0;
+    for_each_clue(parting, [&](const Clue& clue) {
+        (clue.kind.name.starts_with("later") ? later : sum) += weights(static_cast<char>(parting.gone), clue);
+    });
+    // What goes too never makes the first loss harmless.
+    return sum + std::max(later, 0.0);
 }
 
 bool misleads(const Parting& parting)

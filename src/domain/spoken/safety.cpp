@@ -335,8 +335,7 @@ private:
         const TranscriptSegment& last = *touched.back().segment;
         const auto beyond = std::find_if(next + 1, segments.end(), has_words);
         const std::string_view later = beyond == segments.end() ? "" : std::string_view(beyond->text);
-        const double odds = std::max(odds_of_misleading({Neighbour::NEXT, last.text, next->text, later}),
-                                     odds_of_misleading({Neighbour::NEXT, last.text, next->text}));
+        const double odds = odds_of_misleading({Neighbour::NEXT, last.text, next->text, later});
         // "Mire que tenga ranura. Si pone «retard», ni se le ocurra": what limits it may come after the next.
         const bool may_mislead =
             odds > DOUBT || (!later.empty() && odds_of_misleading({Neighbour::NEXT, last.text, later}) > 0);
