@@ -87,6 +87,8 @@ test("without a mouse, it is found in the recording and masked before anything i
         await tabTo(page, "Enmascarar en el montaje");
         await page.keyboard.press("Enter");
         await expect.poll(() => mask.count()).toBe(left - 1);
+        // The list is one stop: its arrows lead to the next find.
+        await page.keyboard.press("ArrowDown");
     }
     await expectAccessible(page);
     const masked = async () => {

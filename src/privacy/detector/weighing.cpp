@@ -451,6 +451,9 @@ private:
     // A rule may have found a part of it already.
     void add_name(const Span& name)
     {
+        // However much of a patient the text tells, "García et al." is an author.
+        if (is_cited(text, name))
+            return;
         DetectorMatch* const known = find_in(name);
         if (!known || known->rule->category != PrivacyCategory::PERSON_NAME ||
             known->severity() == PrivacySeverity::LOW)
