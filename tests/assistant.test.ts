@@ -64,6 +64,7 @@ test("proposals by rules are accepted with one key, and taken back, without a mo
     await page.getByText("Modo sin conexión · reglas").waitFor();
     await expectAccessible(page);
 
+    await page.waitForTimeout(TO_THINK);
     await button(page, "Rechazar").first().press("Enter");
     await expect.poll(() => focused(page)).toMatch(/^00:10.5 .*No es lo mismo.*: Rechazar$/);
     await page.keyboard.press("Shift+Tab");

@@ -126,6 +126,11 @@ const forms: Record<string, () => Promise<unknown>> = {
         await page.getByRole("region", { name: "Transcripción" }).focus();
         for (const key of ["ArrowDown", "ArrowRight", "Shift+ArrowRight", "Delete"])
             await page.keyboard.press(key);
+        // Only what is cut already opens its limits.
+        await page
+            .getByRole("button", { name: /^Devolver/ })
+            .first()
+            .waitFor();
         await page.getByText("2015,").first().click();
     },
     "/montaje, subtítulo": addToPiece("Subtítulo"),
