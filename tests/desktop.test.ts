@@ -98,6 +98,8 @@ test("a page that stands still is noticed, and a film that would hold it up for 
     expect(
         spawnSync("sh", ["-c", `grep -l "${helper}" /proc/[0-9]*/maps 2>/dev/null`]).stdout.length,
     ).toBeGreaterThan(0);
+    // By now it stands still, however quick the computer is.
+    await new Promise((resume) => setTimeout(resume, 1000));
     await desktop.press("a");
     await desktop.cancelDialog();
     expect(await desktop.run(() => 1)).toBe(1);
