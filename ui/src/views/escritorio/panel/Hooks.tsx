@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { HookScore, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { DiscardProposal } from "../../../features/writing/DiscardProposal";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
@@ -78,17 +79,7 @@ function Hook({ hook, isOld, onUse, onDiscard }: ItemProps) {
                 >
                     Usar como gancho
                 </Button>
-                <Button
-                    decides
-                    size="sm"
-                    variant="ghost"
-                    onClick={({ currentTarget }) => {
-                        focusNextEntry(currentTarget);
-                        onDiscard();
-                    }}
-                >
-                    Descartar
-                </Button>
+                <DiscardProposal onDiscard={onDiscard} />
             </div>
         </li>
     );

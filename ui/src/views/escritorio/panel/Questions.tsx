@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
+import { DiscardProposal } from "../../../features/writing/DiscardProposal";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
@@ -9,7 +10,7 @@ import { useProposed } from "../../../hooks/useProposed";
 import { Badge, type BadgeTone } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { TextArea } from "../../../kit/Field";
-import { comeIntoView, focusNextEntry } from "../../../kit/focus";
+import { comeIntoView } from "../../../kit/focus";
 import { count } from "../../../kit/format";
 import type { IconName } from "../../../kit/icons";
 import { Notice } from "../../../kit/Notice";
@@ -49,18 +50,7 @@ function Question({ persona, support, question, onDiscard, ...rest }: QuestionPr
                 </ul>
             )}
             {origin !== "template" && <p className="vm-section__help">{originOf(origin)}</p>}
-            {onDiscard && (
-                <Button
-                    size="sm"
-                    variant="ghost"
-                    onClick={({ currentTarget }) => {
-                        focusNextEntry(currentTarget);
-                        onDiscard();
-                    }}
-                >
-                    Descartar
-                </Button>
-            )}
+            {onDiscard && <DiscardProposal onDiscard={onDiscard} />}
         </li>
     );
 }

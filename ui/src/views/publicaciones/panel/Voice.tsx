@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import type { HookScore } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { DiscardProposal } from "../../../features/writing/DiscardProposal";
 import { Readability } from "../../../features/writing/Readability";
 import { Style } from "../../../features/writing/Style";
 import { type AnalysedText, useAnalysis } from "../../../features/writing/useAnalysis";
@@ -10,7 +11,6 @@ import { useKept } from "../../../hooks/useKept";
 import { useSettled } from "../../../hooks/useSettled";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
-import { focusNextEntry } from "../../../kit/focus";
 import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
@@ -102,18 +102,7 @@ function Score({ score, isOwn, onUse, onDiscard }: ScoreProps) {
                         Usar como apertura
                     </Button>
                 )}
-                {onDiscard && (
-                    <Button
-                        size="sm"
-                        variant="ghost"
-                        onClick={({ currentTarget }) => {
-                            focusNextEntry(currentTarget);
-                            onDiscard();
-                        }}
-                    >
-                        Descartar
-                    </Button>
-                )}
+                {onDiscard && <DiscardProposal onDiscard={onDiscard} />}
             </div>
         </li>
     );
