@@ -1,7 +1,6 @@
 #include "privacy/detector/address_reader.h"
 
 #include "core/text.h"
-#include "privacy/detector/address_words.h"
 
 namespace vellamor::privacy
 {
@@ -12,10 +11,10 @@ namespace
 using Token = AddressToken;
 using Kind = Token::Kind;
 
-class Reader
+class Reader : AddressWords
 {
 public:
-    explicit Reader(std::string_view text) : text(text), tokens(read_address_tokens(text)) {}
+    using AddressWords::AddressWords;
 
     std::vector<Address> read() const
     {
@@ -29,26 +28,6 @@ public:
 
 private:
     // All that follow tell where a part ends, or where it would begin if it isn't there.
-
-    const Token& token(std::size_t at) const
-    {
-        static const Token NONE{.kind = Kind::LINE_END};
-        return at < tokens.size() ? tokens[at] : NONE;
-    }
-
-    bool is_mark(std::size_t at, char mark) const
-    {
-        return token(at).kind == Kind::MARK && token(at).mark == mark;
-    }
-
-    bool has_role(std::size_t at, int roles) const { return (token(at).roles & roles) != 0; }
-
-    bool is_word(std::size_t at, std::string_view word) const
-    {
-        const Span& span = token(at).span;
-        return span.size() == word.size() && (text[span.start] | 0x20) == word[0] &&
-               text::lower(span.of(text)) == word;
-    }
 
     bool touches(std::size_t at) const { return token(at).span.start == token(at - 1).span.end; }
 
@@ -64,8 +43,6 @@ private:
         return word.size() > 1 && text::is_upper_case(text::first_character(
                                       word.substr(word.size() - 1 - ((word.back() & 0x80) != 0))));
     }
-
-    std::size_t past(std::size_t at, char mark) const { return is_mark(at, mark) ? at + 1 : at; }
 
     // "nº", "No.", "#", "número"
     std::size_t number_sign(std::size_t at) const
@@ -114,7 +91,8 @@ private:
             return token(letter).is_capitalised &&
                    (token(letter + 1).kind == Kind::MARK || token(letter + 1).kind == Kind::LINE_END);
         };
-        while (has_role(end, SUFFIX) || (is_letter(end) && (touches(end) || is_last(end))))
+        while (has_role(end, SUFFIX) ||
+               (is_letter(end) && (touches(end) || is_last(end) || has_role(end + 1, SUFFIX))))
             ++end;
         if (is_mark(end, '-') && token(end + 1).kind == Kind::NUMBER && token(end + 1).span.size() <= 4)
             end += 2;
@@ -246,7 +224,8 @@ private:
         constexpr std::size_t MOST_WORDS = 5;
         std::size_t end = at;
         const auto has_number = [&](std::size_t next) {
-            return house(next) > next || unit(next) > next || floor(next, false) > next;
+            const std::size_t behind = past(next, ',');
+            return house(next) > next || unit(behind) > behind || floor(next, false) > next;
         };
         while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && !has_number(end))
             ++end;
@@ -345,7 +324,11 @@ private:
         }
         const std::size_t named = name(at);
         const std::size_t number = past(named, ',');
-        const std::size_t end = has_role(named, CROSSING) ? beside(named) : house(named);
+        // "Preguntar por Ana"
+        const bool is_asked_for = is_word(named, "por") && token(named + 1).kind != Kind::NUMBER;
+        const std::size_t end = is_asked_for                ? named
+                                : has_role(named, CROSSING) ? beside(named)
+                                                            : house(named);
         // "SatO2", "R4"
         const bool is_part =
             touches(number) || (token(number).kind == Kind::WORD && number_sign(number) == number &&
@@ -355,11 +338,16 @@ private:
         // "Josefa, 82"
         const bool is_age = is_mark(named, ',') && end == number + 1 && token(number).span.size() < 3 &&
                             floor(link(end), true) == link(end) && unit(link(end)) == link(end);
+        // "Ebell, 2013", "Viena, 1847"
+        const std::string_view figures = token(number).span.of(text);
+        const bool is_year = end == number + 1 && figures.size() == 4 && "1500" < figures &&
+                             figures < "2100" && floor(link(end), true) == link(end) &&
+                             unit(link(end)) == link(end);
         const bool counts =
             token(end).kind == Kind::WORD && !token(end).is_capitalised &&
             (token(end).roles & (UNIT | LONE_FLOOR | CROSSING | ORDINAL | BESIDE | PARTICLE)) == 0 &&
             token(end).span.size() > 1;
-        if (counts || is_age)
+        if (counts || is_age || is_year)
             return at;
         ++told.names;
         ++told.numbers;
@@ -485,16 +473,13 @@ private:
         addresses.push_back({{tokens[at].span.start, tokens[end - 1].span.end}, is_sure});
         return end;
     }
-
-    const std::string_view text;
-    const std::vector<Token> tokens;
 };
 
 }
 
-std::vector<Address> read_addresses(std::string_view text)
+std::vector<Address> read_addresses(std::string_view text, const std::vector<AddressToken>& tokens)
 {
-    return Reader(text).read();
+    return Reader(text, tokens).read();
 }
 
 }

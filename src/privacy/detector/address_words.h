@@ -7,7 +7,7 @@ namespace vellamor::privacy
 {
 
 // What a word may be in an address. One may be several things.
-enum AddressRole : std::uint16_t {
+enum AddressRole : std::uint32_t {
     STREET = 1,
     // Mostly no street: "me cuesta dormir", "en el camino". It needs a name with a capital letter.
     PERHAPS_STREET = 2,
@@ -32,6 +32,14 @@ enum AddressRole : std::uint16_t {
     BESIDE = 2048,
     // "Dr.", "Sta."
     SHORT_TITLE = 4096,
+    // "casa", "caserío", "azotea"
+    DWELLING = 8192,
+    // "vive", "duerme"
+    LIVING = 16384,
+    // "encima", "pasando"
+    NEAR = 32768,
+    // With what something else begins where no comma parts it: "ella", "pero"
+    ELSE = 65536,
 };
 
 struct AddressToken {
@@ -41,9 +49,39 @@ struct AddressToken {
     Span span;
     char mark = 0;
     bool is_capitalised = false;
-    std::uint16_t roles = 0;
+    std::uint32_t roles = 0;
 };
 
 std::vector<AddressToken> read_address_tokens(std::string_view text);
+
+// What those who read them ask. Behind the last one there are line ends only.
+class AddressWords
+{
+public:
+    AddressWords(std::string_view text, const std::vector<AddressToken>& tokens) : text(text), tokens(tokens)
+    {
+    }
+
+protected:
+    const AddressToken& token(std::size_t at) const
+    {
+        static const AddressToken NONE{.kind = AddressToken::Kind::LINE_END};
+        return at < tokens.size() ? tokens[at] : NONE;
+    }
+
+    bool is_mark(std::size_t at, char mark) const
+    {
+        return token(at).kind == AddressToken::Kind::MARK && token(at).mark == mark;
+    }
+
+    bool has_role(std::size_t at, int roles) const { return (token(at).roles & roles) != 0; }
+
+    bool is_word(std::size_t at, std::string_view word) const;
+
+    std::size_t past(std::size_t at, char mark) const { return is_mark(at, mark) ? at + 1 : at; }
+
+    const std::string_view text;
+    const std::vector<AddressToken>& tokens;
+};
 
 }

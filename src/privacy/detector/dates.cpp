@@ -32,17 +32,23 @@ const Rule* event_rule(std::string_view text, const Span& date)
     static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
     static const Pattern abbreviated_birth(
         R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b | (?<! \S ) n\. \s? $ ) )");
+    // "y nació a las cinco cincuenta y dos, el"
+    static const Pattern born_long_before(
+        R"( (?i) \b nac(?: i[oó] | id[oa]s? | e ) \b (?! [^.;:\n]* \b (?: muri | mor |
+        fallec | cas[oó] | oper | ingres | atend | vin | lleg | public ) ) [^.;:\n]* \b el \s $ )");
     // Nobody alive
     static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
+    static const Pattern goes_on_long_ago(R"( (?i) ^ \s de \s mil \s (?: qui | sei | set | och ) )");
     // Of a page of the web: "Consultado el 04/02/2024"
     static const Pattern looked_up(R"( (?i) \b consultad[oa] (?: \s el )? :? \s $ )");
-    if (long_ago.occurs_in(date.of(text)))
+    if (long_ago.occurs_in(date.of(text)) || goes_on_long_ago.occurs_in(after(text, date.end, 16)))
         return nullptr;
     // "un recién nacido en París, en julio de 1921", "donación de sangre, sábado 15 de marzo"
     static const Pattern newborn(R"( (?i) reci[eé]n \h nacid | donaci )");
     const std::string window = lower_before(text, date.start, 36);
     if ((contains_any(window, births) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
-        born_then.occurs_in(after(text, date.end, 12)))
+        born_then.occurs_in(after(text, date.end, 12)) ||
+        born_long_before.occurs_in(before(text, date.start, 60)))
         return &rules::BIRTH_DATE;
     const bool is_clinical =
         contains_any(window, clinical_events) && !looked_up.occurs_in(before(text, date.start, 20));
@@ -55,6 +61,13 @@ bool is_plausible(std::uint32_t first, std::uint32_t second)
     return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
 }
 
+bool names_somebody(std::string_view text)
+{
+    return std::ranges::any_of(text::words(text), [](std::string_view word) {
+        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
+    });
+}
+
 // "Anselmo Torres, 30/06/1941", "Elvira Urrutia · 1/1/40": what lists give beside a name, when it is of the
 // last century or in brackets.
 bool stands_behind_name(std::string_view text, const Span& date)
@@ -63,11 +76,17 @@ bool stands_behind_name(std::string_view text, const Span& date)
     std::string_view said = before(text, date.start, 64);
     if (const std::size_t line = said.rfind('\n'); line != std::string_view::npos)
         said.remove_prefix(line + 1);
-    if (!said.ends_with('(') && !last_century.occurs_in(date.of(text)))
-        return false;
-    return std::ranges::any_of(text::words(said), [](std::string_view word) {
-        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
-    });
+    return (said.ends_with('(') || last_century.occurs_in(date.of(text))) && names_somebody(said);
+}
+
+// "«Biel Sanchis, 30 de agosto de 2016», SIP …". At the end of its line it is rather a letter's day.
+bool goes_with_name(std::string_view text, const Span& date)
+{
+    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ \h \p{Lu} [\p{L}'-]+ , \h $ )");
+    const char next = byte_at(text, date.end);
+    const std::string_view said = before(text, date.start, 48);
+    const auto found = next == '\n' || next == '\0' ? std::nullopt : name.find(said);
+    return found && names_somebody(found->front().of(said));
 }
 
 void find_numeric(std::string_view text, Matches& matches)
@@ -107,9 +126,25 @@ void find_written(std::string_view text, Matches& matches)
         // "3 de mayo" alone is no personal date.
         const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), text::is_digit);
         const Rule* event = event_rule(text, match[0]);
+        if (!event && has_year && date.substr(date.size() - 4) >= "1900" && goes_with_name(text, match[0]))
+            event = &rules::BIRTH_DATE_UNSURE;
         if (event || has_year)
             matches.push_back({event ? event : &rules::DATE_TEXT, match[0]});
     }
+}
+
+const std::string SAID_YEAR =
+    R"( (?: (?: (?: mil\snovecientos | dos\smil ) \s )? (?: uno | dos | tres | cuatro | cinco
+    | seis | siete | ocho | nueve | diez | once | doce | trece | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta
+    | cuarenta | cincuenta | sesenta | setenta | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) | dos\smil ) )";
+
+// "cumple años el", "cumplió cien años el", "su cumpleaños, que es el"
+bool is_birthday(std::string_view text, const Span& day)
+{
+    static const Pattern birthday(
+        R"( (?i) \b (?: cumpl(?: e | en | o | i[oó] | ir[aáeé] | ía ) (?: (?: \s \p{L}+ | \s \d{1,3} ){1,3} \s años )? (?: \s \d{1,3} )?
+        (?: \s años )? | cumpleaños (?: [^.;\n]{0,24} \s es )? ) (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
+    return birthday.occurs_in(before(text, day.start, 56));
 }
 
 // As people say and write it: "9 de enero del 58", "3 del 5 del 88", "enero del 41", "17 de enero",
@@ -120,8 +155,7 @@ void find_odd_births(std::string_view text, Matches& matches)
         R"( (?: \s (?: de | del | del\saño | en )? \s? [’']? (?: \d{4} | \d{2} ) \b ) )";
     static const std::string WORDS =
         R"( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece
-        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta | cuarenta | cincuenta | sesenta | setenta
-        | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) )";
+        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | treinta (?: \s y \s uno )? ) )";
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
@@ -129,16 +163,26 @@ void find_odd_births(std::string_view text, Matches& matches)
         | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
         | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) \b
         | )" +
-        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
-        R"( ) (?: \s del? \s (?: \d{4} | (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
-        " ) )?+ \\b ) ");
-    static const Pattern birthday(
-        R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \s \d{1,3} )? (?: \saños )?
-        (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) (?: \s del? \s (?: \d{4} | )" +
+        SAID_YEAR + " ) )?+ \\b ) ");
     static const Pattern birth(R"( (?i) \b (?: nac | f\.?\h?n | n\. | dob\b | born | birth | cumpl ) )");
     for (const Match& match : find_around(text, pattern, birth.find_all(text), 40, 80))
-        if (event_rule(text, match[0]) == &rules::BIRTH_DATE ||
-            birthday.occurs_in(before(text, match[0].start, 32)))
+        if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
+            matches.push_back({&rules::BIRTH_DATE, match[0]});
+}
+
+// "nació el día de la Candelaria del 51", "es de la víspera de Santa Águeda, del cuarenta y cinco"
+void find_births_on_feasts(std::string_view text, Matches& matches)
+{
+    static const Pattern feast(R"( (?i) \b (?: (?: el | la ) \s (?: mero \s )? )? (?:
+          (?: d[ií]a | v[ií]spera | noche | lunes | martes | mi[eé]rcoles | jueves | viernes | s[aá]bado | domingo )
+          \s (?: de | del ) (?: \s \p{L}+ ){1,6}? | nochebuena | nochevieja | navidad | año \s nuevo )
+        ,? \s (?: de | del ) \s (?: año \s )? (?: \d{4} | [’']? \d{2} | )" +
+                               SAID_YEAR + " ) \\b");
+    static const Pattern birth(R"( (?i) \b (?: nac(?: i | í | e ) | cumpl | fecha ) )");
+    constexpr std::size_t NEAR = 70;
+    for (const Match& match : find_around(text, feast, birth.find_all(text), 8, 2 * NEAR))
+        if (birth.occurs_in(before(text, match[0].start, NEAR)))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
 }
 
@@ -163,6 +207,7 @@ void find_dates(std::string_view text, Matches& matches)
     find_numeric(text, matches);
     find_written(text, matches);
     find_odd_births(text, matches);
+    find_births_on_feasts(text, matches);
 }
 
 }

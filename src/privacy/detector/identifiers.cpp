@@ -15,12 +15,12 @@ namespace
 // "nº", "núm."
 const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON =
-    R"( \s*+ (?: es \s (?: el \s )?+ )?+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string COLON = R"( \s*+ (?: es \s (?: (?: el | la ) \s )?+ )?+ (?: )" + NUMBER_SIGN +
+                          R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
     R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} [-\h] \d{3} | \d{4,6} - \d\d
-        | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+        | \d{2,4} - \d{2,4} - \d{2,4} | \d{2} \h \d{2,3} \h \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
 const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
@@ -108,7 +108,11 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
-            | historia (?= \h \d{3} \.\d{3} \b )
+            | (?: historia | ficha ) (?= \h \d{3} \.\d{3} \b )
+            | historia (?= (?: \h \d ){5} )
+            | ficha (?= \s*+ : \s*+ \d{4} )
+            | HCU
+            | r[eé]cord (?= (?: \s es )? (?: \s*+ : )? \s (?: [A-Z]{2} - \d{5} | \d{2} \h \d{2,3} \h \d{3} ) )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.? (?= \s*+ \d{1,3} [.\h-] \d{3} \b )
             | H\.?C\.?\s*n\.?[ºo°]?
@@ -132,11 +136,11 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(
              R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
+            | expediente | episodio | carpeta | folios? | (?: n[uú]mero | n\.?[ºo°] ) \s de \s estudio | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
             | caso | historia ) )" +
              COLON + R"( (?! )" + TWO_YEARS +
              R"( ) (?: \d{1,3}\.\d{3}/\d{2,4}
-                 | (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} ){0,2} )
+                 | (?= [A-Z\d\h/-]* \d{4} ) (?: \d? (?-i: [A-Z]{1,3} [-\h]? | [a-z]{1,3} -? ) )? \d{2,8} (?: [/-] \d{1,8} ){0,2} )
             (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
@@ -172,9 +176,9 @@ void find_plain(const Numbers& numbers, Matches& matches)
          Pattern(
              R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
-        {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
+        {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport ) (?: \s \p{L}{3,12} (?= \s es \s ) )?
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
-                                  COLON + R"( [A-Z]{1,3} \h? \d{6,8} \b )")},
+                                  COLON + R"( (?: [A-Z]{1,3} \h? \d{6,8} | \d{8,9} ) \b )")},
         // Of the insurances of other countries
         {rules::HEALTH_CARD,
          Pattern(
@@ -259,15 +263,30 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de )
-              | identidad
+              | carn[eé]t? (?= \s* : ) | identidad
             | identificaci[oó]n | identificad[oa] | documento )
-          (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,5}?
-        | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? [LT]?\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
-        COLON + R"( ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
+          (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,7}?
+        | C\.?\h?[CIE]\.? | R\.\h?C\. | T\.?I\.? | C\.?U\.?I\.? [LT]?\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
+        COLON + R"( (?: , \h )?+ ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
         (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
         (?: (?: \h? - \h? | \h (?= \d (?! \d ) ) ) [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::NATIONAL_ID, match[1]});
+}
+
+// Those that nothing else looks like: of Chile and Uruguay, "18.442.907-1", of Guatemala, "2287 41960 0507",
+// of Honduras, "0601-2019-00744", of the Dominican Republic, "001-1234567-8", of Bolivia, "3124478 CB".
+void find_formed_ids(const Numbers& numbers, Matches& matches)
+{
+    static const Pattern pattern(R"( (?<! [\pL\d] | \d [.,/-] ) (?:
+          \d{1,2} \.\d{3} \.\d{3} - [\dKk]
+        | \d{4} \h \d{5} \h (?: 0 [1-9] | 1 \d | 2 [0-2] ) \d{2}
+        | (?: 0 [1-9] | 1 [0-8] ) \d{2} - (?: 19 | 20 ) \d{2} - \d{5}
+        | \d{3} - \d{7} - \d
+        | \d{6,8} \h (?: LP | CB | CBBA | SC | OR | PT | CH | TJ | BE | PD )
+        ) (?! [\pL\d] | [.,/-] \d ) )");
+    for (const Match& match : numbers.find_long(pattern))
+        matches.push_back({&rules::NATIONAL_ID, match[0]});
 }
 
 // The CUIL of Argentina, "27-28456123-4": its last digit follows from the others.
@@ -302,6 +321,31 @@ void find_nie(const Numbers& numbers, Matches& matches)
         else if (is_one_word(match[0].of(text)))
             matches.push_back({&rules::ES_NIE_WRONG_LETTER, match[0]});
     }
+}
+
+// What somebody carries in the body or on it: "el marcapasos es serie PJN 604118 S", "el sensor (S/N
+// 0M8X4KP217)"
+void find_devices(const Numbers& numbers, Matches& matches)
+{
+    static const Pattern pattern(
+        R"( (?i) \b (?: serie | s/n | sn | referencia | ref\.? ) \b [\h:(]*+ (?: (?: n[uú]mero | n\.?[ºo°]\.? )
+        \h | (?: del? | es ) \h \p{L}+ [\h,:]+ )?+ (?-i: ( (?= [A-Z\d\h-]* \d{3} ) (?: [A-Z\d]+ [\h-] ){0,4}? [A-Z\d]{3,} (?: [\h-] [A-Z\d]{1,3} \b )? ) )
+        (?! [\pL\d] ) )");
+    static const Pattern device(
+        R"( (?i) \b (?: marcapasos | dai | desfibrilador | bomba | sensor | pr[oó]tesis | implante | aparato
+        | aud[ií]fono | v[aá]lvula | neuroestimulador | cadera | rodilla | pie | reservorio ) \b )");
+    constexpr std::size_t NEAR = 90;
+    for (const Match& match : numbers.find(pattern))
+        if (device.occurs_in(before(numbers.text, match[1].start, NEAR)))
+            matches.push_back({&rules::NUMBER_JUDGED, match[1]});
+}
+
+// "@lekeri_txipiroi": an account, maybe of who is spoken of
+void find_user_names(std::string_view text, Matches& matches)
+{
+    static const Pattern pattern(R"( (?<! [\pL\d_.@/-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
+    for (const Match& match : pattern.find_all(text))
+        matches.push_back({&rules::USER_NAME, match[0]});
 }
 
 // "1 2 3 4 5 6 7 8 Z", "12 345 678 Z", "12 34 56 78 Z", "X-1-2-3-4-5-6-7-L"
@@ -349,12 +393,16 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
-        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} ) \b )");
     static constexpr std::string_view labels[] = {
-        "matrícula", "matricula", "vehículo", "vehiculo", "coche",  "plate",     "ambulancia",
-        "furgoneta", "opel",      "renault",  "peugeot",  "toyota", "volkswagen"};
+        "matrícula",  "matricula", "vehículo",  "vehiculo", "coche",   "plate",
+        "ambulancia", "furgoneta", "opel",      "renault",  "peugeot", "toyota",
+        "volkswagen", "placa",     "camioneta", "taxi",     "patente"};
+    // Of Spain, and no year: "2019 BMJ"
+    static const Pattern plain(R"( ^ (?! 19 | 20 ) \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} $ )");
     for (const Match& match : numbers.find(pattern))
-        if (contains_any(lower_before(text, match[0].start, 40), labels))
+        if (plain.occurs_in(match[0].of(text)) ||
+            contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
 }
 
@@ -392,6 +440,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_plain(numbers, matches);
     find_dni(numbers, matches);
     find_national_ids(numbers, matches);
+    find_formed_ids(numbers, matches);
     find_cuil(numbers, matches);
     find_nie(numbers, matches);
     find_spread_dni(numbers, matches);
@@ -399,6 +448,8 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_bank_accounts(numbers, matches);
     find_number_plates(numbers, matches);
     find_payment_cards(numbers, matches);
+    find_devices(numbers, matches);
+    find_user_names(text, matches);
 }
 
 }

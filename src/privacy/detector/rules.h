@@ -12,6 +12,7 @@ using Category = PrivacyCategory;
 
 // clang-format off
 inline constexpr Rule EMAIL{"EMAIL", Category::EMAIL, CRITICAL, 0.98, REGEX};
+inline constexpr Rule USER_NAME{"USER_NAME", Category::EMAIL, MEDIUM, 0.4, HEURISTIC};
 inline constexpr Rule ES_DNI{"ES_DNI", Category::NIF_NIE, CRITICAL, 0.97, REGEX};
 inline constexpr Rule ES_DNI_LABELLED{"ES_DNI_ETIQUETADO", Category::NIF_NIE, CRITICAL, 0.8, HEURISTIC};
 inline constexpr Rule ES_DNI_WRONG_LETTER{"ES_DNI_LETRA_NO_VALIDA", Category::NIF_NIE, MEDIUM, 0.35, HEURISTIC};
@@ -21,6 +22,7 @@ inline constexpr Rule MRN{"MRN", Category::MEDICAL_RECORD_NUMBER, CRITICAL, 0.92
 inline constexpr Rule HOSPITAL_EPISODE_ID{"HOSPITAL_EPISODE_ID", Category::HOSPITAL_ID, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PROFESSIONAL_LICENSE{"PROFESSIONAL_LICENSE", Category::HOSPITAL_ID, MEDIUM, 0.8, REGEX};
 inline constexpr Rule BED_ROOM{"BED_ROOM", Category::HOSPITAL_ID, LOW, 0.5, REGEX};
+inline constexpr Rule BED_ROOM_OF_PATIENT{"BED_ROOM", Category::HOSPITAL_ID, MEDIUM, 0.5, REGEX};
 inline constexpr Rule HEALTH_CARD{"HEALTH_CARD", Category::HEALTH_CARD_NUMBER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule ES_CIP{"ES_CIP", Category::HEALTH_CARD_NUMBER, CRITICAL, 0.7, REGEX};
 inline constexpr Rule US_SSN{"US_SSN", Category::OTHER, CRITICAL, 0.8, REGEX};

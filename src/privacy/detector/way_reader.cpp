@@ -1,0 +1,288 @@
+#include "core/text.h"
+#include "privacy/detector/address_reader.h"
+
+#include <algorithm>
+
+namespace vellamor::privacy
+{
+
+namespace
+{
+
+using Kind = AddressToken::Kind;
+
+class WayReader : AddressWords
+{
+public:
+    using AddressWords::AddressWords;
+
+    std::vector<Span> read() const
+    {
+        std::vector<Span> ways;
+        for (std::size_t at = 0; at < tokens.size(); ++at) {
+            const std::size_t start = start_behind(at);
+            if (start == 0)
+                continue;
+            const std::size_t end = end_of_way(start);
+            ways.push_back({token(start).span.start, token(end - 1).span.end});
+            at = end - 1;
+        }
+        return ways;
+    }
+
+private:
+    static constexpr std::size_t MOST_BETWEEN = 8;
+
+    // Where a way begins that the word there announces, or 0.
+    std::size_t start_behind(std::size_t at) const
+    {
+        if (token(at).kind != Kind::WORD)
+            return is_distance(at) ? at : 0;
+        // "vive sola en el pueblo, encima de la panadería"
+        if (has_role(at, LIVING))
+            return start_from(at + 1);
+        // "Para llegar: pasado el puente"
+        if (is_word(at, "llegar") || is_word(at, "encontrar"))
+            for (std::size_t colon = at + 1; colon < at + MOST_BETWEEN; ++colon)
+                if (is_mark(colon, ':'))
+                    return start_from(colon + 1);
+        // "aldea El Carrizal, última casa antes del vado"
+        if (has_role(at, STREET | PERHAPS_STREET | DWELLING) && is_parted_place(at + 1))
+            return at;
+        if (is_distance(at))
+            return at;
+        // "Reyes, maestra, encima de la mercería de la plaza"
+        if (is_word(at, "encima") || is_word(at, "arriba"))
+            return is_word(at + 1, "de") && is_article(at + 2) &&
+                           token(at + 3).span.of(text).ends_with("ería")
+                       ? at
+                       : 0;
+        // "Su casa está", "es en", "el de", "desde"
+        const bool is_called =
+            is_word(at, "es") || is_word(at, "ye") || is_word(at, "está") || is_word(at, "queda");
+        const std::size_t start = at + 1 + (is_called && is_word(at + 1, "en"));
+        const bool is_there = start > at + 1 || (is_called && at > 0 && is_word(at - 1, "casa"));
+        if (is_there && (is_beside_thing(start) || is_dwelling(start) || is_road(start) ||
+                         (is_article(start) && is_word(start + 1, "que"))))
+            return start;
+        if (is_called || is_word(at, "desde"))
+            return is_counted_dwelling(start) || is_house(start) ? start : 0;
+        if (is_word(at, "de"))
+            return is_counted_dwelling(start) ? start : 0;
+        const bool is_on_way = is_word(at, "en") || (is_word(at, "por") && at > 0 &&
+                                                     (is_word(at - 1, "va") || is_word(at - 1, "sube") ||
+                                                      is_word(at - 1, "subes") || is_word(at - 1, "entra")));
+        return is_on_way && (is_counted_dwelling(start) || is_road(start)) ? start : 0;
+    }
+
+    // The first place in the sentence from there on where one begins.
+    std::size_t start_from(std::size_t at) const
+    {
+        for (std::size_t start = at; start < at + MOST_BETWEEN && goes_on(start); ++start)
+            if (is_beside_thing(start) || is_dwelling(start) || is_road(start) || is_distance(start) ||
+                is_parted_place(start))
+                return start;
+        return 0;
+    }
+
+    // Within the sentence
+    bool goes_on(std::size_t at) const
+    {
+        return token(at).kind != Kind::LINE_END && (token(at).kind != Kind::MARK || is_mark(at, ',')) &&
+               !is_word(at, "y") && !is_word(at, "pero") && !is_word(at, "que");
+    }
+
+    bool is_article(std::size_t at) const
+    {
+        return is_word(at, "la") || is_word(at, "el") || is_word(at, "los") || is_word(at, "las") ||
+               is_word(at, "un") || is_word(at, "una") || is_word(at, "lo");
+    }
+
+    bool is_of(std::size_t at) const { return is_word(at, "de") || is_word(at, "del"); }
+
+    // "encima de la", "al lado del", "frente a la", "pasando el", but not "junto al mar"
+    bool is_beside_thing(std::size_t at) const
+    {
+        std::size_t near = at;
+        if (is_word(near, "al") || is_word(near, "a"))
+            near += 1 + is_word(near + 1, "la");
+        else if (is_word(near, "en") && is_word(near + 1, "frente"))
+            ++near;
+        const bool is_arrival = near > at && is_word(near, "llegar");
+        if (!has_role(near, NEAR) && !is_arrival)
+            return false;
+        const std::size_t next = near + 1 + is_word(near + 1, "mismo");
+        if (is_mark(next, ','))
+            return has_role(next + 1, NEAR);
+        const bool is_joined = is_of(next) || is_word(next, "a") || is_word(next, "al");
+        std::size_t thing = next + is_joined;
+        thing += is_article(thing);
+        static constexpr std::string_view EVERYWHERE[] = {
+            "mar",         "río",     "rio",  "monte", "campo", "playa", "hospital", "ambulatorio", "centro",
+            "consultorio", "trabajo", "cama", "mí",    "mi",    "su",    "sus",      "nosotros"};
+        return thing > next && token(thing).kind == Kind::WORD &&
+               std::ranges::none_of(EVERYWHERE, [&](std::string_view word) { return is_word(thing, word); });
+    }
+
+    // "doscientos metros norte y cincuenta este del higuerón"
+    bool is_distance(std::size_t at) const
+    {
+        const std::size_t direction = at + 2 + is_word(at + 2, "al");
+        return (has_role(at, NUMERAL) || token(at).kind == Kind::NUMBER) && has_role(at + 1, DISTANCE) &&
+               has_role(direction, SUFFIX) && (is_of(direction + 1) || is_word(direction + 1, "y"));
+    }
+
+    // "Villa Adela, plan 117", "Los Chatos, a la par del molino"
+    bool is_parted_place(std::size_t at) const
+    {
+        constexpr std::size_t MOST_WORDS = 5;
+        std::size_t end = at;
+        while (end < at + MOST_WORDS && (token(end).is_capitalised || (end > at && has_role(end, PARTICLE))))
+            ++end;
+        return end > at && token(at).is_capitalised && is_mark(end, ',') &&
+               (has_role(end + 1, UNIT | DWELLING | NEAR | ORDINAL) || is_beside_thing(end + 1)) &&
+               begins_part(end + 1);
+    }
+
+    // "la última casa", "la segunda puerta después de…"
+    bool is_counted_dwelling(std::size_t at) const
+    {
+        const std::size_t dwelling = at + 2;
+        const bool is_last =
+            is_word(at + 1, "última") || is_word(at + 1, "ultima") || is_word(at + 1, "último");
+        return is_article(at) && (is_last || has_role(at + 1, ORDINAL)) && has_role(dwelling, DWELLING) &&
+               (is_of(dwelling + 1) || is_word(dwelling + 1, "antes") || is_word(dwelling + 1, "después") ||
+                is_word(dwelling + 1, "a") || has_role(dwelling + 1, NEAR)) &&
+               !is_word(dwelling, "piso");
+    }
+
+    // "la casa de arriba del cementerio", but not "la casa de su madre"
+    bool is_dwelling(std::size_t at) const
+    {
+        if (is_counted_dwelling(at))
+            return true;
+        const std::size_t dwelling = at + 1 + is_word(at + 1, "antigua");
+        if (!is_article(at) || !has_role(dwelling, DWELLING))
+            return false;
+        // "la casa verde de…"
+        const bool has_adjective = token(dwelling + 1).span.size() > 2 &&
+                                   token(dwelling + 1).kind == Kind::WORD && !is_of(dwelling + 1) &&
+                                   (token(dwelling + 1).roles & (PARTICLE | NEAR | ELSE)) == 0 &&
+                                   !is_word(dwelling + 1, "que") && !is_word(dwelling + 1, "donde");
+        const std::size_t next = dwelling + 1 + has_adjective;
+        if (is_beside_thing(next))
+            return true;
+        if (is_word(at, "un") || is_word(at, "una"))
+            return false;
+        static constexpr std::string_view ANYWHERE[] = {"su",       "sus",     "mi",    "mis",     "tu",
+                                                        "alquiler", "acogida", "campo", "siempre", "los",
+                                                        "lado",     "arriba",  "abajo", "enfrente"};
+        const bool tells_whose =
+            is_of(next) &&
+            (is_word(dwelling, "bajos") ||
+             (std::ranges::none_of(ANYWHERE, [&](auto word) { return is_word(next + 1, word); }) ||
+              (has_role(next + 1, NEAR) && is_of(next + 2))));
+        return tells_whose || is_word(next, "que") || is_word(next, "donde");
+    }
+
+    bool is_house(std::size_t at) const
+    {
+        const std::size_t house = at + 1 + is_word(at + 1, "antigua");
+        return is_dwelling(at) &&
+               (is_word(house, "casa") || is_word(house, "casita") || is_word(house, "caserío") ||
+                is_word(house, "cortijo") || is_word(house, "finca"));
+    }
+
+    // "la calle que baja del portillo", "el camino de los barros donde está el estanque", "la esquina de la
+    // cuarenta con la ochenta"
+    bool is_road(std::size_t at) const
+    {
+        const std::size_t road = at + 1 + has_role(at + 1, ORDINAL);
+        static constexpr std::string_view OTHERS[] = {"pista", "subida",  "bajada",
+                                                      "curva", "esquina", "barriada"};
+        if ((!is_word(at, "la") && !is_word(at, "el")) || is_word(road, "plaza") ||
+            (!has_role(road, STREET) &&
+             std::ranges::none_of(OTHERS, [&](std::string_view word) { return is_word(road, word); })))
+            return false;
+        constexpr std::size_t NEXT = 14;
+        for (std::size_t next = road + 1; next < road + NEXT && token(next).kind != Kind::LINE_END; ++next) {
+            if (is_mark(next, ','))
+                return begins_part(next + 1);
+            if (token(next).kind == Kind::MARK || has_role(next, ELSE))
+                return false;
+            if (is_beside_thing(next) || is_word(next, "donde") ||
+                (is_article(next) && has_role(next + 1, DWELLING)) ||
+                (is_word(next, "que") && next == road + 1) ||
+                (is_word(next, "con") && is_word(road, "esquina")))
+                return true;
+        }
+        return false;
+    }
+
+    // Whether what stands behind a comma still tells the way.
+    bool begins_part(std::size_t at) const
+    {
+        static constexpr std::string_view BEGINNINGS[] = {"donde",   "allí",     "hasta", "portón",
+                                                          "porton",  "timbre",   "coge",  "dobla",
+                                                          "esquina", "escalera", "casi"};
+        at += is_word(at, "y");
+        if (is_article(at))
+            return is_of(at + 1) || is_word(at + 1, "que") || has_role(at + 1, DWELLING) ||
+                   (has_role(at + 1, ORDINAL) &&
+                    (has_role(at + 2, DWELLING | UNIT | SIDE) || ends_part(at + 2)));
+        return (has_role(at, DWELLING | ORDINAL | UNIT | NEAR) && token(at).kind == Kind::WORD) ||
+               is_beside_thing(at) ||
+               (is_word(at, "en") && (is_article(at + 1) || token(at + 1).is_capitalised)) ||
+               (is_word(at, "a") && (is_word(at + 1, "la") || is_word(at + 1, "mano"))) ||
+               (is_word(at, "sin") && (is_word(at + 1, "ascensor") || is_word(at + 1, "timbre"))) ||
+               std::ranges::any_of(BEGINNINGS, [&](std::string_view word) { return is_word(at, word); });
+    }
+
+    bool ends_part(std::size_t at) const
+    {
+        return token(at).kind == Kind::MARK || token(at).kind == Kind::LINE_END;
+    }
+
+    // Speech has no commas: there somebody is spoken of again.
+    bool begins_other(std::size_t at) const
+    {
+        const bool is_told = is_word(at - 1, "que") || is_word(at - 1, "donde");
+        if (is_word(at, "él") || (has_role(at, ELSE) && !is_told))
+            return true;
+        if (is_word(at, "y"))
+            return !has_role(at - 1, NUMERAL) && !has_role(at + 1, NUMERAL) && !begins_part(at + 1) &&
+                   !is_word(at + 1, "es") && !is_word(at + 1, "ye");
+        if (is_word(at, "que"))
+            return is_word(at + 1, "le") || is_word(at + 1, "me") || is_word(at + 1, "nos") ||
+                   (is_article(at + 1) && !has_role(at + 2, DWELLING));
+        return is_word(at, "con") &&
+               (is_word(at + 1, "su") || is_word(at + 1, "sus") || is_word(at + 1, "mi") ||
+                is_word(at + 1, "don") || is_word(at + 1, "doña"));
+    }
+
+    std::size_t end_of_way(std::size_t start) const
+    {
+        constexpr std::size_t MOST_WORDS_OF_PART = 18;
+        constexpr std::size_t MOST_WORDS = 50;
+        std::size_t end = start + 1;
+        for (std::size_t part = start; end - start < MOST_WORDS;) {
+            while ((token(end).kind == Kind::WORD || token(end).kind == Kind::NUMBER) &&
+                   end - part < MOST_WORDS_OF_PART && !begins_other(end))
+                ++end;
+            if ((!is_mark(end, ',') && !is_mark(end, ';')) || !begins_part(end + 1))
+                break;
+            part = end + 1;
+            end = part + 1;
+        }
+        return end;
+    }
+};
+
+}
+
+std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToken>& tokens)
+{
+    return WayReader(text, tokens).read();
+}
+
+}
