@@ -94,7 +94,9 @@ private:
         while (has_role(end, SUFFIX) ||
                (is_letter(end) && (touches(end) || is_last(end) || has_role(end + 1, SUFFIX))))
             ++end;
-        if (is_mark(end, '-') && token(end + 1).kind == Kind::NUMBER && token(end + 1).span.size() <= 4)
+        // "9955-0143" is a telephone.
+        if (is_mark(end, '-') && token(end + 1).kind == Kind::NUMBER &&
+            token(end + 1).span.size() + token(at).span.size() < 8 && token(end + 1).span.size() <= 4)
             end += 2;
         // "1-0774-0218"
         return is_mark(end, '-') && touches(end) && token(end + 1).kind == Kind::NUMBER ? at : end;
@@ -343,11 +345,13 @@ private:
         const bool is_year = end == number + 1 && figures.size() == 4 && "1500" < figures &&
                              figures < "2100" && floor(link(end), true) == link(end) &&
                              unit(link(end)) == link(end);
+        // "6093 KZM"
+        const bool is_plate = figures.size() == 4 && token(end).span.size() == 3 && is_in_capitals(end);
         const bool counts =
             token(end).kind == Kind::WORD && !token(end).is_capitalised &&
             (token(end).roles & (UNIT | LONE_FLOOR | CROSSING | ORDINAL | BESIDE | PARTICLE)) == 0 &&
             token(end).span.size() > 1;
-        if (counts || is_age || is_year)
+        if (counts || is_age || is_year || is_plate)
             return at;
         ++told.names;
         ++told.numbers;

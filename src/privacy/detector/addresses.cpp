@@ -30,9 +30,14 @@ bool is_public_place(std::string_view text, std::size_t address)
     // "Titular: Clínica Fuentes, S.L., CIF B-87114520. Domicilio: …"
     static const Pattern company(R"( \b (?: S\.\h?[LAC]\. | S\.?A\.?S\.? | S\.?R\.?L\b | CIF | C\.I\.F\. | NIT
         | (?i: registro\ mercantil | raz[oó]n\ social ) ) [^\n]*+ $ )");
+    // What examples are given
+    static const Pattern invented(
+        R"( (?i) ^ (?: \p{L}+ \h (?: de \h (?: la \h )? )? )? (?: falsa | inventada | ficticia | imaginaria )
+        \b )");
     const std::string_view window = before(text, address, 90);
     const std::string beginning = window.size() == address ? "\n" : "";
-    return told.occurs_in(window) || company.occurs_in(before(text, address, 200)) ||
+    return invented.occurs_in(after(text, address, 40)) || told.occurs_in(window) ||
+           company.occurs_in(before(text, address, 200)) ||
            letterhead.occurs_in(beginning + std::string(window));
 }
 
@@ -116,10 +121,17 @@ void find_postcodes(std::string_view text, Matches& matches)
 void find_addresses(std::string_view text, Matches& matches)
 {
     const std::vector<AddressToken> tokens = read_address_tokens(text);
+    const std::size_t before = matches.size();
     find_told(text, tokens, matches);
-    for (const Span& way : read_ways(text, tokens))
-        if (!is_public_place(text, way.start))
+    for (const Span& way : read_ways(text, tokens)) {
+        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
+        const auto part = std::find_if(matches.begin() + before, matches.end(),
+                                       [&](const DetectorMatch& match) { return match.span.overlaps(way); });
+        if (part != matches.end())
+            part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
+        else if (!is_public_place(text, way.start))
             matches.push_back({&rules::ADDRESS_JUDGED, way});
+    }
     find_labelled(text, matches);
     find_by_distance(text, matches);
     find_parted(text, matches);

@@ -182,10 +182,10 @@ void find_plain(const Numbers& numbers, Matches& matches)
         // Of the insurances of other countries
         {rules::HEALTH_CARD,
          Pattern(
-             R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro
+             R"( (?i) \b (?: afiliad[oa] | afiliaci[oó]n | asegurad[oa] | derechohabiente | p[oó]liza | seguro
                  | matr[ií]cula \s del \s seguro
               | N\.?S\.?S\.? )
-            (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
+            (?: \h (?: de \h )? (?-i: \p{Lu} ) \p{L}{1,11} ){0,2} (?= \h* (?: [:#\d] | n ) ) )" +
              COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
         // Of Mexico, for taxes: letters of the name, day of birth, three more.
         {rules::NATIONAL_ID,
@@ -195,8 +195,6 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
-    // "NHC: 0000000" in an example
-    static const Pattern other_digit(R"( [1-9] )");
     static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
@@ -209,9 +207,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
     };
     for (const auto& [rule, pattern] : plain)
         for (const Match& match : find(rule, pattern))
-            if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
-                matches.push_back(
-                    {&rule, {match[0].start - size_of_said_beginning(rule, text, match[0]), match[0].end}});
+            matches.push_back(
+                {&rule, {match[0].start - size_of_said_beginning(rule, text, match[0]), match[0].end}});
 }
 
 // The last letter of a DNI or NIE follows from its number.
@@ -329,7 +326,7 @@ void find_devices(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?: serie | s/n | sn | referencia | ref\.? ) \b [\h:(]*+ (?: (?: n[uú]mero | n\.?[ºo°]\.? )
-        \h | (?: del? | es ) \h \p{L}+ [\h,:]+ )?+ (?-i: ( (?= [A-Z\d\h-]* \d{3} ) (?: [A-Z\d]+ [\h-] ){0,4}? [A-Z\d]{3,} (?: [\h-] [A-Z\d]{1,3} \b )? ) )
+        \h | (?: del? | es ) \h \p{L}+ [\h,:]+ )?+ (?-i: ( (?= [A-Z\d\h-]* \d{3} ) [A-Z\d]+ (?: [\h-] [A-Z\d]+ ){0,4} ) )
         (?! [\pL\d] ) )");
     static const Pattern device(
         R"( (?i) \b (?: marcapasos | dai | desfibrilador | bomba | sensor | pr[oó]tesis | implante | aparato
@@ -401,9 +398,10 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
     // Of Spain, and no year: "2019 BMJ"
     static const Pattern plain(R"( ^ (?! 19 | 20 ) \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} $ )");
     for (const Match& match : numbers.find(pattern))
-        if (plain.occurs_in(match[0].of(text)) ||
-            contains_any(lower_before(text, match[0].start, 40), labels))
+        if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
+        else if (plain.occurs_in(match[0].of(text)))
+            matches.push_back({&rules::ES_CAR_PLATE_BARE, match[0]});
 }
 
 // The check that every card number passes: from the right, every second digit counts twice.

@@ -193,7 +193,7 @@ void find_american(std::string_view text, Matches& matches)
         | (?<! \d | [.,/-] | \d \h ) (?: (?! [689] 00 ) \d{3} ([ .-]) \d{3} \g1 \d{4} | 9 \h \d{4} \h \d{4} | 11 \h \d{4} [\h-] \d{4}
             | 0 (?! 800 ) \d{2,3} \h \d{3} \h \d{3,4} ) \b (?! [.,/-] \d | \h \d ) )");
     for (const Match& match : pattern.find_all(text))
-        if (!touches_digit(text, match[0]))
+        if (!touches_digit(text, match[0]) && !is_offered(text, match[0]))
             matches.push_back({&rules::PHONE_US, match[0]});
 }
 

@@ -31,6 +31,7 @@ inline constexpr Rule PASSPORT{"PASSPORT", Category::OTHER, CRITICAL, 0.85, REGE
 inline constexpr Rule CURP{"CURP", Category::OTHER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule NATIONAL_ID{"NATIONAL_ID", Category::OTHER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule ES_CAR_PLATE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.7, REGEX};
+inline constexpr Rule ES_CAR_PLATE_BARE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.4, REGEX};
 inline constexpr Rule PAYMENT_CARD{"PAYMENT_CARD", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PHONE_INTL{"PHONE_INTL", Category::PHONE, CRITICAL, 0.9, REGEX};
 inline constexpr Rule PHONE_ES_LABELLED{"PHONE_ES_CONTEXTO", Category::PHONE, CRITICAL, 0.95, REGEX};
