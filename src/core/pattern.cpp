@@ -116,19 +116,38 @@ public:
 
     std::optional<Match> find(std::string_view text, std::size_t from) const
     {
-        for (std::size_t at = from; at < text.size(); ++at)
-            if (may_begin(text, at))
+        std::uint8_t place = from > 0 ? PLACES[byte_at(text, from - 1)] : BETWEEN_WORDS;
+        for (std::size_t at = from; at < text.size(); ++at) {
+            const std::uint8_t byte = byte_at(text, at);
+            const bool may_begin = (bytes[byte] & place) != 0;
+            place = PLACES[byte];
+            if (may_begin && goes_on(text, at))
                 if (auto match = match_of(code.get(), text, at))
                     return match;
+        }
         return std::nullopt;
     }
 
 private:
     static constexpr std::size_t ASCII = 128;
 
-    static bool is_of_word(char byte)
+    // Where a character may stand: behind a letter or a digit, or elsewhere.
+    enum Place : std::uint8_t { BETWEEN_WORDS = 1, WITHIN_WORD = 2 };
+
+    // The place behind each byte
+    static constexpr auto PLACES = [] {
+        std::array<std::uint8_t, 256> places{};
+        for (int byte = 0; byte < 256; ++byte)
+            places[byte] =
+                ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z') || ('0' <= byte && byte <= '9') || byte == '_'
+                    ? WITHIN_WORD
+                    : BETWEEN_WORDS;
+        return places;
+    }();
+
+    static std::uint8_t byte_at(std::string_view text, std::size_t at)
     {
-        return ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z') || ('0' <= byte && byte <= '9') || byte == '_';
+        return static_cast<std::uint8_t>(text[at]);
     }
 
     void ask()
@@ -142,6 +161,7 @@ private:
                                PCRE2_PARTIAL_HARD | PCRE2_NOTEMPTY, data.get(),
                                nullptr) != PCRE2_ERROR_NOMATCH;
         };
+        bool is_within_words = false;
         for (std::size_t first = 0; first < firsts.size(); ++first) {
             // Of two bytes from the 128th on
             std::string start = first < ASCII ? std::string(1, static_cast<char>(first))
@@ -152,7 +172,7 @@ private:
                 continue;
             for (std::size_t before = '0'; before < ASCII && !is_within_words; ++before)
                 is_within_words =
-                    is_of_word(static_cast<char>(before)) && may_match(static_cast<char>(before) + start, 1);
+                    PLACES[before] == WITHIN_WORD && may_match(static_cast<char>(before) + start, 1);
             if (first >= ASCII)
                 continue;
             start += ' ';
@@ -161,26 +181,28 @@ private:
                 pairs[first * ASCII + second] = may_match(start);
             }
         }
+        for (std::size_t byte = 0; byte < bytes.size(); ++byte) {
+            // From 0xC0 on a longer character begins, and below nothing does.
+            const bool may_begin = byte < ASCII ? firsts[byte] : byte >= 0xC0;
+            bytes[byte] = !may_begin ? 0 : is_within_words ? BETWEEN_WORDS | WITHIN_WORD : BETWEEN_WORDS;
+        }
     }
 
-    bool may_begin(std::string_view text, std::size_t at) const
+    // Whether the character that begins there does, with the next one.
+    bool goes_on(std::string_view text, std::size_t at) const
     {
-        const auto byte = static_cast<unsigned char>(text[at]);
-        const bool continues_character = (byte & 0xC0) == 0x80;
-        if (continues_character)
-            return false;
-        const auto next = at + 1 < text.size() ? static_cast<unsigned char>(text[at + 1]) : ASCII;
-        if (byte < ASCII ? !firsts[byte] || (next < ASCII && !pairs[byte * ASCII + next])
-                         : byte < 0xC4 && !firsts[(byte & 3U) << 6 | (next & 0x3FU)])
-            return false;
-        return is_within_words || at == 0 || !is_of_word(text[at - 1]);
+        const std::uint8_t byte = byte_at(text, at);
+        const std::size_t next = at + 1 < text.size() ? byte_at(text, at + 1) : ASCII;
+        if (byte < ASCII)
+            return next >= ASCII || pairs[byte * ASCII + next];
+        return byte >= 0xC4 || firsts[(byte & 3U) << 6 | (next & 0x3FU)];
     }
 
     const Code code;
     std::bitset<2 * ASCII> firsts;
     std::bitset<ASCII * ASCII> pairs;
-    // Whether a match can begin behind a letter or a digit.
-    bool is_within_words = false;
+    // At which places each byte may begin one
+    std::array<std::uint8_t, 256> bytes{};
     bool tells = false;
 };
 

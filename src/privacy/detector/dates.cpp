@@ -148,8 +148,9 @@ bool is_birthday(std::string_view text, const Span& day)
 }
 
 // As people say and write it: "9 de enero del 58", "3 del 5 del 88", "enero del 41", "17 de enero",
-// "2-VII-1939", "catorce del seis del setenta y nueve". Of a birth only.
-void find_odd_births(std::string_view text, Matches& matches)
+// "2-VII-1939", "catorce del seis del setenta y nueve", "el día de la Candelaria del 51". Of a birth, or with
+// a year that may be one's.
+void find_odd_dates(std::string_view text, Matches& matches)
 {
     static const std::string YEAR =
         R"( (?: \s (?: de | del | del\saño | en )? \s? [’']? (?: \d{4} | \d{2} ) \b ) )";
@@ -159,20 +160,21 @@ void find_odd_births(std::string_view text, Matches& matches)
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
-        MONTHS + R"( \b ) | )" + MONTHS + " \\b ) " + YEAR + R"( ?+
+        MONTHS + R"( \b ) | )" + MONTHS + " \\b ) (" + YEAR + R"( )?+
         | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
-        | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) \b
+        | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \2 (?: \d{4} | \d{2} ) \b
         | )" +
-        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) (?: \s del? \s (?: \d{4} | )" +
-        SAID_YEAR + " ) )?+ \\b ) ");
-    static const Pattern birth(R"( (?i) \b (?: nac | f\.?\h?n | n\. | dob\b | born | birth | cumpl ) )");
-    for (const Match& match : find_around(text, pattern, birth.find_all(text), 40, 80))
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
+        SAID_YEAR + R"( ) )?+ \b ) )");
+    for (const Match& match : pattern.find_all(text))
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
+        else if (match[3].size() > 0 || (match[1].size() > 0 && text::is_digit(text[match[0].start])))
+            matches.push_back({&rules::DATE_TEXT, match[0]});
 }
 
 // "nació el día de la Candelaria del 51", "es de la víspera de Santa Águeda, del cuarenta y cinco"
-void find_births_on_feasts(std::string_view text, Matches& matches)
+void find_feasts(std::string_view text, Matches& matches)
 {
     static const Pattern feast(R"( (?i) \b (?: (?: el | la ) \s (?: mero \s )? )? (?:
           (?: d[ií]a | v[ií]spera | noche | lunes | martes | mi[eé]rcoles | jueves | viernes | s[aá]bado | domingo )
@@ -181,9 +183,10 @@ void find_births_on_feasts(std::string_view text, Matches& matches)
                                SAID_YEAR + " ) \\b");
     static const Pattern birth(R"( (?i) \b (?: nac(?: i | í | e ) | cumpl | fecha ) )");
     constexpr std::size_t NEAR = 70;
-    for (const Match& match : find_around(text, feast, birth.find_all(text), 8, 2 * NEAR))
-        if (birth.occurs_in(before(text, match[0].start, NEAR)))
-            matches.push_back({&rules::BIRTH_DATE, match[0]});
+    for (const Match& match : feast.find_all(text))
+        matches.push_back(
+            {birth.occurs_in(before(text, match[0].start, NEAR)) ? &rules::BIRTH_DATE : &rules::DATE_TEXT,
+             match[0]});
 }
 
 // "nacido en 1965", "es del 57"
@@ -206,8 +209,8 @@ void find_dates(std::string_view text, Matches& matches)
     find_birth_years(text, matches);
     find_numeric(text, matches);
     find_written(text, matches);
-    find_odd_births(text, matches);
-    find_births_on_feasts(text, matches);
+    find_odd_dates(text, matches);
+    find_feasts(text, matches);
 }
 
 }

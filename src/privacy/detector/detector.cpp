@@ -197,28 +197,6 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
     }
 }
 
-// "La cama 9 es don Hernando", "búscala: @emi.sin.azucar". A bed or an account tells nobody by itself, but
-// whose it is where a patient is known beside it.
-void judge_by_neighbours(Matches& kept)
-{
-    constexpr std::size_t NEAR = 800;
-    std::vector<std::size_t> patients;
-    for (const DetectorMatch& match : kept)
-        if (match.severity() == PrivacySeverity::CRITICAL)
-            patients.push_back(match.span.start);
-    const auto is_beside_patient = [&](const Span& span) {
-        const auto next = std::ranges::lower_bound(patients, span.start - std::min(span.start, NEAR));
-        return next != patients.end() && *next < span.end + NEAR;
-    };
-    for (DetectorMatch& match : kept)
-        if (match.rule == &rules::BED_ROOM && is_beside_patient(match.span))
-            match.rule = &rules::BED_ROOM_OF_PATIENT;
-    std::erase_if(kept, [&](const DetectorMatch& match) {
-        return (match.rule == &rules::USER_NAME || match.rule == &rules::ES_CAR_PLATE_BARE) &&
-               !is_beside_patient(match.span);
-    });
-}
-
 Matches detect_composed(std::string_view text, const std::vector<std::string>& own_names)
 {
     const NameReader reader(text);
@@ -230,7 +208,6 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));
-    judge_by_neighbours(kept);
     take_in_odd_parts(reader, kept);
     take_in_nicknames(text, kept);
     Matches again = find_names_again(reader, kept);

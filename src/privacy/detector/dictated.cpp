@@ -1,3 +1,5 @@
+#include "privacy/detector/dictated.h"
+
 #include "core/text.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/phone_words.h"
@@ -116,7 +118,7 @@ private:
 
 // Behind a label the digits may be said in any way: "su dni es el cuarenta y cuatro, dieciocho, noventa y
 // seis, cero dos, erre".
-const Rule* labelled(std::string_view text, std::size_t start, const SaidDigits& said)
+const Rule* labelled(std::string_view text, const SaidRow& said)
 {
     static const struct {
         const Rule& rule;
@@ -138,7 +140,7 @@ const Rule* labelled(std::string_view text, std::size_t start, const SaidDigits&
     };
 
     constexpr std::size_t NEAR = 40;
-    const std::string_view window = before(text, start, NEAR);
+    const std::string_view window = before(text, said.span.start, NEAR);
     for (const auto& [rule, label, fewest, most] : labels)
         // "la historia de ciento veinte mil personas"
         if (fewest <= said.digits.size() && said.digits.size() <= most &&
@@ -147,7 +149,7 @@ const Rule* labelled(std::string_view text, std::size_t start, const SaidDigits&
     constexpr std::size_t FEWEST = 8;
     constexpr std::size_t MOST = 11;
     return said.numbers > 2 && FEWEST <= said.digits.size() && said.digits.size() <= MOST &&
-                   is_called_phone(text, start)
+                   is_called_phone(text, said.span.start)
                ? &rules::PHONE_ES_LABELLED
                : nullptr;
 }
@@ -183,20 +185,28 @@ void find_spelled(std::string_view text, Matches& matches)
 
 }
 
-// As they are dictated: "seis cinco cuatro, veintiuno, cero nueve, ochenta y siete"
-void find_dictated(std::string_view text, Matches& matches)
+std::vector<SaidRow> said_rows(std::string_view text)
 {
     static const Pattern pattern("(?i) \\b (?: " + NUMBER + " | \\d{1,4} (?= " + GAP + " (?: " + NUMBER +
                                  " | " + SIGN + " ) \\b ) ) (?: " + GAP + " (?: y \\h )? (?: " + SIGN + " " +
                                  GAP + " )? (?: " + NUMBER + " | \\d{1,4} ) \\b ){2,15}+");
+    std::vector<SaidRow> rows;
+    for (const Match& match : pattern.find_all(text)) {
+        SaidDigits said(text::lower(match[0].of(text)));
+        rows.push_back({match[0], std::move(said.digits), said.numbers});
+    }
+    return rows;
+}
+
+void find_dictated(std::string_view text, Matches& matches)
+{
     static const Pattern letter(
         R"( (?i) ^ [\h,]{1,3} (?: letra \h )? (?: [a-z] | be | ce | de | efe | ge | hache
         | jota | ka | ele | eme | ene | pe | cu | erre | ese | te | uve | equis | zeta ) \b )");
     constexpr std::size_t FEWEST = 4;
-    for (const Match& match : pattern.find_all(text)) {
-        Span span = match[0];
-        const SaidDigits said(text::lower(span.of(text)));
-        const Rule* const rule = labelled(text, span.start, said);
+    for (const SaidRow& said : said_rows(text)) {
+        Span span = said.span;
+        const Rule* const rule = labelled(text, said);
         if (rule == &rules::ES_DNI_LABELLED)
             if (const auto last = letter.find(after(text, span.end, 16)))
                 span.end += last->front().end;

@@ -320,31 +320,6 @@ void find_nie(const Numbers& numbers, Matches& matches)
     }
 }
 
-// What somebody carries in the body or on it: "el marcapasos es serie PJN 604118 S", "el sensor (S/N
-// 0M8X4KP217)"
-void find_devices(const Numbers& numbers, Matches& matches)
-{
-    static const Pattern pattern(
-        R"( (?i) \b (?: serie | s/n | sn | referencia | ref\.? ) \b [\h:(]*+ (?: (?: n[uú]mero | n\.?[ºo°]\.? )
-        \h | (?: del? | es ) \h \p{L}+ [\h,:]+ )?+ (?-i: ( (?= [A-Z\d\h-]* \d{3} ) [A-Z\d]+ (?: [\h-] [A-Z\d]+ ){0,4} ) )
-        (?! [\pL\d] ) )");
-    static const Pattern device(
-        R"( (?i) \b (?: marcapasos | dai | desfibrilador | bomba | sensor | pr[oó]tesis | implante | aparato
-        | aud[ií]fono | v[aá]lvula | neuroestimulador | cadera | rodilla | pie | reservorio ) \b )");
-    constexpr std::size_t NEAR = 90;
-    for (const Match& match : numbers.find(pattern))
-        if (device.occurs_in(before(numbers.text, match[1].start, NEAR)))
-            matches.push_back({&rules::NUMBER_JUDGED, match[1]});
-}
-
-// "@lekeri_txipiroi": an account, maybe of who is spoken of
-void find_user_names(std::string_view text, Matches& matches)
-{
-    static const Pattern pattern(R"( (?<! [\pL\d_.@/-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
-    for (const Match& match : pattern.find_all(text))
-        matches.push_back({&rules::USER_NAME, match[0]});
-}
-
 // "1 2 3 4 5 6 7 8 Z", "12 345 678 Z", "12 34 56 78 Z", "X-1-2-3-4-5-6-7-L"
 void find_spread_dni(const Numbers& numbers, Matches& matches)
 {
@@ -395,13 +370,9 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
         "matrícula",  "matricula", "vehículo",  "vehiculo", "coche",   "plate",
         "ambulancia", "furgoneta", "opel",      "renault",  "peugeot", "toyota",
         "volkswagen", "placa",     "camioneta", "taxi",     "patente"};
-    // Of Spain, and no year: "2019 BMJ"
-    static const Pattern plain(R"( ^ (?! 19 | 20 ) \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3} $ )");
     for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
-        else if (plain.occurs_in(match[0].of(text)))
-            matches.push_back({&rules::ES_CAR_PLATE_BARE, match[0]});
 }
 
 // The check that every card number passes: from the right, every second digit counts twice.
@@ -446,8 +417,6 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_bank_accounts(numbers, matches);
     find_number_plates(numbers, matches);
     find_payment_cards(numbers, matches);
-    find_devices(numbers, matches);
-    find_user_names(text, matches);
 }
 
 }

@@ -42,7 +42,9 @@ struct Asked {
 };
 
 std::vector<Asked> asked_names(const std::vector<NameWord>& words);
-std::vector<Asked> asked_numbers(std::string_view text);
+// What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
+// beds.
+std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_finds(const Matches& found);
 // For each sentence the passage around it, as long as the texts that were learned from. In a wider one the
 // prose of a long text would outvote the patient whom it mentions.

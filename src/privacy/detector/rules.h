@@ -12,7 +12,6 @@ using Category = PrivacyCategory;
 
 // clang-format off
 inline constexpr Rule EMAIL{"EMAIL", Category::EMAIL, CRITICAL, 0.98, REGEX};
-inline constexpr Rule USER_NAME{"USER_NAME", Category::EMAIL, MEDIUM, 0.4, HEURISTIC};
 inline constexpr Rule ES_DNI{"ES_DNI", Category::NIF_NIE, CRITICAL, 0.97, REGEX};
 inline constexpr Rule ES_DNI_LABELLED{"ES_DNI_ETIQUETADO", Category::NIF_NIE, CRITICAL, 0.8, HEURISTIC};
 inline constexpr Rule ES_DNI_WRONG_LETTER{"ES_DNI_LETRA_NO_VALIDA", Category::NIF_NIE, MEDIUM, 0.35, HEURISTIC};
@@ -31,7 +30,6 @@ inline constexpr Rule PASSPORT{"PASSPORT", Category::OTHER, CRITICAL, 0.85, REGE
 inline constexpr Rule CURP{"CURP", Category::OTHER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule NATIONAL_ID{"NATIONAL_ID", Category::OTHER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule ES_CAR_PLATE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.7, REGEX};
-inline constexpr Rule ES_CAR_PLATE_BARE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.4, REGEX};
 inline constexpr Rule PAYMENT_CARD{"PAYMENT_CARD", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PHONE_INTL{"PHONE_INTL", Category::PHONE, CRITICAL, 0.9, REGEX};
 inline constexpr Rule PHONE_ES_LABELLED{"PHONE_ES_CONTEXTO", Category::PHONE, CRITICAL, 0.95, REGEX};

@@ -232,16 +232,20 @@ public:
 
     void add_numbers()
     {
-        const auto asked = asked_numbers(text);
+        const auto asked = asked_numbers(text, found);
         const auto odds = judge(clues, asked);
         for (std::size_t number = 0; number < asked.size(); ++number) {
             const Span& span = asked[number].span;
             const double total = odds[number] + odds_of_passage(span.start);
             const DetectorMatch* const known = find_in(span);
-            if (!known && total > (is_about_patient ? NUMBER_BESIDE_PATIENT : NUMBER))
+            const double least = is_about_patient ? NUMBER_BESIDE_PATIENT : NUMBER;
+            if (!known && total > least)
                 found.push_back({&rules::NUMBER_JUDGED, span});
-            else if (known && known->rule == &rules::DATE && total > SURE_BIRTH_DATE)
+            else if (known && (known->rule == &rules::DATE || known->rule == &rules::DATE_TEXT) &&
+                     total > SURE_BIRTH_DATE)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
+            else if (known && known->rule == &rules::BED_ROOM && total > least)
+                found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
         }
     }
 
