@@ -119,7 +119,7 @@ private:
             return numeral(number);
         // "veintidós primero"
         const std::size_t told = numeral(start);
-        if (told > start && has_role(told, ORDINAL))
+        if (told > start && has_role(told, ORDINAL | LONE_FLOOR))
             return told;
         const std::size_t end = digits(number);
         return end > number ? end : at;

@@ -58,8 +58,8 @@ private:
     static const Pattern& mark()
     {
         static const Pattern mark(
-            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room
-                | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | sill[oó]n
+                | room | bed ) (?: , \s la )? \h* (?: n\S{1,2} \h* )? (?: [A-Z]{2,5} [\h-]? )? \d )");
         return mark;
     }
 
@@ -72,10 +72,10 @@ private:
 std::size_t size_of_said_beginning(const Rule& rule, std::string_view text, const Span& address)
 {
     static const Pattern beginning(
-        R"( (?i) (?: [\p{L}\d._-]+ \h (?= (?: punto | gui[oó]n | treinta | cuarenta | cincuenta | sesenta | setenta | ochenta
+        R"( (?i) (?: [\p{L}\d._-]+ ,? \h (?= (?: punto | gui[oó]n | treinta | cuarenta | cincuenta | sesenta | setenta | ochenta
                 | noventa ) \b )
             | (?: punto | gui[oó]n (?: \h (?: bajo | medio ) )? | (?: treinta | cuarenta | cincuenta | sesenta | setenta
-                | ochenta | noventa ) (?: \h y )? ) \h )+ $ )");
+                | ochenta | noventa ) (?: \h y )? ) ,? \h )+ $ )");
     if (&rule != &rules::EMAIL || address.of(text).find('@') != std::string_view::npos)
         return 0;
     const auto found = beginning.find(before(text, address.start, 80));
@@ -93,12 +93,13 @@ void find_plain(const Numbers& numbers, Matches& matches)
     } plain[] = {
         // (*SKIP): where no "@" follows, none of the characters passed can begin an address either.
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
-            @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
+            @ [\pL\d-]+ (?: \. [\pL\d-]+ )* \. [a-z]{2,} \b )")},
         // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
-        {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
+        {rules::EMAIL,
+         Pattern(R"( (?i) \b [a-z0-9._-]++ ,? \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
               | (?<= [\pL\d] [(\[] ) a (?= [)\]] [\pL\d] )
-              | (?<= \h ) @ (?= \h ) ) \h? [)\]]? \h?
-            [a-z0-9-]+ (?: (?: \. | \h punto \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
+              | (?<= \h ) @ (?= \h ) ) ,? \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | ,? \h punto ,? \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -147,8 +148,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | colegiad[oa]\s+n\.?[ºo°]?
             | n[uú]mero\s+de\s+colegiad[oa]
             ) )" + COLON + R"( \d{4,10} \b )")},
-        {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | room | bed )
-            \s* (?: n\.?[ºo°]? \s* )? \d{1,4} [A-Z]? \b )")},
+        {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | sill[oó]n | room | bed )
+            (?: , \s la )? \s* (?: n\.?[ºo°]? \s* )? (?: (?-i: [A-Z]{2,5} ) [\h-]? )? \d{1,4} (?: -? [A-Z] | - \d )? \b )")},
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               tarjeta\s+sanitaria(?:\s+individual)?
             | T\.?S\.?I\.? | CIPA? | C\.I\.P\. | SIP | N\.?U\.?S\.?S\.? | N\.?A\.?S\.?S\.?

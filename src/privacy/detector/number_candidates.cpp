@@ -80,7 +80,7 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
         const auto digits = std::ranges::count_if(found, text::is_digit);
         const bool has_letters = std::ranges::any_of(found, is_letter_byte);
         const std::ptrdiff_t fewest = has_letters ? 3 : 5;
-        if (fewest <= digits && digits <= 20 && !no_identifier.occurs_in(found) &&
+        if (fewest <= digits && digits <= 24 && !no_identifier.occurs_in(found) &&
             !is_of_thing(text, match[0]))
             asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
     }
@@ -99,9 +99,12 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
             asked.push_back(
                 {Question::NUMBER, said.span, std::string("said"), std::to_string(said.digits.size())});
 
-    static const Pattern account(R"( (?<! [\pL\d_.@/-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
+    // "@lekeri_txipiroi", "tatica.delacruz.56"
+    static const Pattern account(R"( (?<! [\pL\d_.@/:-] ) (?: @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_]
+        | (?! www ) \pL [\pL\d]{2,} (?: [._] [\pL\d]{2,} ){2,3} (?! [\pL\d._@/] ) ) )");
     for (const Match& match : account.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string("@")});
+        asked.push_back(
+            {Question::NUMBER, match[0], std::string(text[match[0].start] == '@' ? "@" : "a.a.a")});
 
     // A day may be somebody's birthday, and a bed is somebody's.
     static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM};

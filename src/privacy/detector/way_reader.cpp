@@ -65,7 +65,7 @@ private:
         if (is_there && (is_beside_thing(start) || is_dwelling(start) || is_road(start) ||
                          (is_article(start) && is_word(start + 1, "que"))))
             return start;
-        if (is_called || is_word(at, "desde"))
+        if (is_called || is_word(at, "desde") || is_word(at, "hasta"))
             return is_counted_dwelling(start) || is_house(start) ? start : 0;
         if (is_word(at, "de"))
             return is_counted_dwelling(start) ? start : 0;
