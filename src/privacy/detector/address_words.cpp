@@ -53,14 +53,14 @@ std::uint32_t roles_of(const std::string& word)
             {SUFFIX, "bis sur norte este oeste oriente poniente"},
             {DISTANCE, "metros mts mt m varas cuadras cuadra pasos"},
             {BESIDE, "frente contiguo junto detras atras encima debajo pegado lado espaldas vuelta entrada "
-                     "casa porton puerta costado"},
+                     "casa porton puerta costado arriba enfrente pasando"},
             {DWELLING,
              R"(casa casas casita casona caserio cortijo masia rancho chalet chale piso bajo bajos atico azotea
                 buhardilla portal puerta patio privada choza caseta finca edificio bloque cabana torre tranquera cuarto
                 apartamento departamento chacra soportal)"},
             {LIVING,
              R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
-                duerme duermen dormia ubica)"},
+                duerme duermen dormia ubica encuentras)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
                 subiendo bajando llegando lado fondo final costado vuelta par espalda espaldas)"},

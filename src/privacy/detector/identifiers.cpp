@@ -141,7 +141,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | caso | historia ) )" +
              COLON + R"( (?! )" + TWO_YEARS +
              R"( ) (?: \d{1,3}\.\d{3}/\d{2,4}
-                 | (?= [A-Z\d\h/-]* \d{4} ) (?: \d? (?-i: [A-Z]{1,3} [-\h]? | [a-z]{1,3} -? ) )? \d{2,8} (?: [/-] \d{1,8} ){0,2} )
+                 | (?= [A-Z\d\h/-]* \d{4} ) (?: \d? (?-i: [A-Z]{1,3} [-\h]? | [a-z]{1,3} -? ) )? \d{2,8} (?: [/-] \d{1,8} | \h \d{4,8} ){0,2} )
             (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]

@@ -41,11 +41,17 @@ private:
         // "vive sola en el pueblo, encima de la panadería"
         if (has_role(at, LIVING))
             return start_from(at + 1);
-        // "Para llegar: pasado el puente"
-        if (is_word(at, "llegar") || is_word(at, "encontrar"))
-            for (std::size_t colon = at + 1; colon < at + MOST_BETWEEN; ++colon)
+        // "Para llegar: pasado el puente", "la dirección de mi padre, por si hace falta: la segunda casa…"
+        constexpr std::size_t MOST_TO_COLON = 12;
+        if (is_word(at, "llegar") || is_word(at, "encontrar") || is_word(at, "dirección") ||
+            is_word(at, "domicilio") || is_word(at, "señas"))
+            for (std::size_t colon = at + 1;
+                 colon < at + MOST_TO_COLON && token(colon).kind != Kind::LINE_END; ++colon)
                 if (is_mark(colon, ':'))
                     return start_from(colon + 1);
+        // "la casa de las contraventanas verdes, la que está pegada al lavadero"
+        if (is_told_in_parts(at))
+            return at;
         // "aldea El Carrizal, última casa antes del vado"
         if (has_role(at, STREET | PERHAPS_STREET | DWELLING) && is_parted_place(at + 1))
             return at;
@@ -72,7 +78,10 @@ private:
         const bool is_on_way = is_word(at, "en") || (is_word(at, "por") && at > 0 &&
                                                      (is_word(at - 1, "va") || is_word(at - 1, "sube") ||
                                                       is_word(at - 1, "subes") || is_word(at - 1, "entra")));
-        return is_on_way && (is_counted_dwelling(start) || is_road(start)) ? start : 0;
+        return is_on_way && (is_counted_dwelling(start) || is_road(start) ||
+                             (is_dwelling(start) && is_beside_thing(start + 3)))
+                   ? start
+                   : 0;
     }
 
     // The first place in the sentence from there on where one begins.
@@ -183,6 +192,20 @@ private:
              (std::ranges::none_of(ANYWHERE, [&](auto word) { return is_word(next + 1, word); }) ||
               (has_role(next + 1, NEAR) && is_of(next + 2))));
         return tells_whose || is_word(next, "que") || is_word(next, "donde");
+    }
+
+    bool is_told_in_parts(std::size_t at) const
+    {
+        constexpr std::size_t MOST_WORDS = 8;
+        const std::size_t dwelling = at + 1 + is_word(at + 1, "antigua");
+        if (!is_article(at) || !has_role(dwelling, DWELLING) || has_role(dwelling, UNIT & ~DWELLING))
+            return false;
+        std::size_t end = dwelling + 1;
+        while (token(end).kind == Kind::WORD && end < at + MOST_WORDS)
+            ++end;
+        const std::size_t part = end + 1;
+        return is_mark(end, ',') && (is_beside_thing(part) || is_word(part, "donde") ||
+                                     (is_article(part) && (is_of(part + 1) || is_word(part + 1, "que"))));
     }
 
     bool is_house(std::size_t at) const
