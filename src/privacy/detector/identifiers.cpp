@@ -183,7 +183,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
         // Of the insurances of other countries
         {rules::HEALTH_CARD,
          Pattern(
-             R"( (?i) \b (?: afiliad[oa] | afiliaci[oó]n | asegurad[oa] | derechohabiente | p[oó]liza | seguro
+             R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro
                  | matr[ií]cula \s del \s seguro
               | N\.?S\.?S\.? )
             (?: \h (?: de \h )? (?-i: \p{Lu} ) \p{L}{1,11} ){0,2} (?= \h* (?: [:#\d] | n ) ) )" +

@@ -40,7 +40,7 @@ bool is_of_thing(std::string_view text, const Span& number)
     static const Pattern identifier_before(
         R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
             | [CT]\.?[CI] | RU[TN]
-        | DNI | afiliad[oa] | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
+        | DNI | afiliad[oa] | afiliaci[oó]n | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
     static const Pattern said_before(R"( (?i) (?:
           \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
             | ref\. | ref | referencia | lotes? | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
