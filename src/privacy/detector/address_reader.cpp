@@ -243,6 +243,13 @@ private:
 
     std::size_t street(std::size_t at, Told& told) const
     {
+        // "la 59 x 72 y 74"
+        if (token(at).kind == Kind::NUMBER && (is_word(at + 1, "x") || is_word(at + 1, "por")) &&
+            token(at + 2).kind == Kind::NUMBER && is_word(at + 3, "y") &&
+            token(at + 4).kind == Kind::NUMBER) {
+            ++told.streets;
+            return at + 5;
+        }
         // "3 calle", "5a calle oriente"
         if (token(at).kind == Kind::NUMBER && token(at).span.size() <= 2) {
             std::size_t kind = at + 1;
@@ -314,7 +321,15 @@ private:
         const std::size_t first = has_role(at, PARTICLE) && token(at + 1).is_capitalised ? at + 1 : at;
         if (token(at).kind != Kind::WORD || has_role(first, STREET | PARTICLE) || is_in_capitals(first))
             return at;
-        // "caupolicán 1290 depto 51"
+        // "caupolicán 1290 depto 51", "iturribide en el cincuenta y tres cuarto izquierda"
+        if (!token(at).is_capitalised && is_word(at + 1, "en") && is_word(at + 2, "el")) {
+            const std::size_t number = std::max(numeral(at + 3), digits(at + 3));
+            if (token(at).roles != 0 || number == at + 3 || floor(number, false) == number)
+                return at;
+            ++told.small_streets;
+            ++told.numbers;
+            return number;
+        }
         if (!token(at).is_capitalised) {
             const std::size_t end = digits(at + 1);
             if (token(at).roles != 0 || end == at + 1 || touches(at + 1) || !has_role(end, UNIT) ||

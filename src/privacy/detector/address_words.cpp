@@ -63,7 +63,7 @@ std::uint32_t roles_of(const std::string& word)
                 duerme duermen dormia ubica encuentras)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
-                subiendo bajando llegando lado fondo final costado vuelta par espalda espaldas)"},
+                subiendo bajando llegando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},
             {ELSE,
              R"(ella ellos ellas yo usted me te le les nos pero porque aunque entonces son ay no tiene tenia fue era
                 cuando)"},

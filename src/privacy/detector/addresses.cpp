@@ -125,8 +125,10 @@ void find_addresses(std::string_view text, Matches& matches)
     find_told(text, tokens, matches);
     for (const Span& way : read_ways(text, tokens)) {
         // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
-        const auto part = std::find_if(matches.begin() + before, matches.end(),
-                                       [&](const DetectorMatch& match) { return match.span.overlaps(way); });
+        const auto part =
+            std::find_if(matches.begin() + before, matches.end(), [&](const DetectorMatch& match) {
+                return match.span.overlaps(way) || Span{match.span.end, way.start}.of(text) == ", ";
+            });
         if (part != matches.end())
             part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
         else if (!is_public_place(text, way.start))

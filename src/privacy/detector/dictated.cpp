@@ -189,11 +189,25 @@ std::vector<SaidRow> said_rows(std::string_view text)
 {
     static const Pattern pattern("(?i) \\b (?: " + NUMBER + " | \\d{1,4} (?= " + GAP + " (?: " + NUMBER +
                                  " | " + SIGN + " ) \\b ) ) (?: " + GAP + " (?: y \\h )? (?: " + SIGN + " " +
-                                 GAP + " )? (?: " + NUMBER + " | \\d{1,4} ) \\b ){2,15}+");
+                                 GAP + " )? (?: " + NUMBER + " | \\d{1,4} ) \\b ){1,15}+");
+    // "h e v a cuarenta y ocho cero dos m o c r s r"
+    static const Pattern letters_before(R"( (?i) (?: \b [a-z] \h ){3,8} $ )");
+    static const Pattern letters_behind(R"( (?i) ^ (?: \h [a-z] \b ){3,8} )");
+    static const Pattern sign("(?i) \\b " + SIGN + " \\b");
+    constexpr std::size_t FEWEST = 3;
+    constexpr std::size_t LONG = 7;
+    constexpr std::size_t MOST_LETTERS = 16;
     std::vector<SaidRow> rows;
     for (const Match& match : pattern.find_all(text)) {
-        SaidDigits said(text::lower(match[0].of(text)));
-        rows.push_back({match[0], std::move(said.digits), said.numbers});
+        Span span = match[0];
+        SaidDigits said(text::lower(span.of(text)));
+        if (said.numbers < FEWEST && said.digits.size() < LONG && !sign.occurs_in(span.of(text)))
+            continue;
+        if (const auto letters = letters_before.find(before(text, span.start, MOST_LETTERS)))
+            span.start -= letters->front().size();
+        if (const auto letters = letters_behind.find(after(text, span.end, MOST_LETTERS)))
+            span.end += letters->front().end;
+        rows.push_back({span, std::move(said.digits), said.numbers});
     }
     return rows;
 }

@@ -59,7 +59,7 @@ private:
     {
         static const Pattern mark(
             R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | sill[oó]n
-                | room | bed ) (?: , \s la )? \h* (?: n\S{1,2} \h* )? (?: [A-Z]{2,5} [\h-]? )? \d )");
+                | room | bed ) (?: , \s la )? \h* (?: n\S{1,2} \h* )? (?: [A-Z]{1,5} [\h-]? )? \d )");
         return mark;
     }
 
@@ -149,7 +149,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | n[uú]mero\s+de\s+colegiad[oa]
             ) )" + COLON + R"( \d{4,10} \b )")},
         {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | sill[oó]n | room | bed )
-            (?: , \s la )? \s* (?: n\.?[ºo°]? \s* )? (?: (?-i: [A-Z]{2,5} ) [\h-]? )? \d{1,4} (?: -? [A-Z] | - \d )? \b )")},
+            (?: , \s la )? \s* (?: n\.?[ºo°]? \s* )? (?: (?-i: [A-Z]{1,5} ) [\h-]? )? \d{1,4} (?: -? [A-Z] | - \d )? \b )")},
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               tarjeta\s+sanitaria(?:\s+individual)?
             | T\.?S\.?I\.? | CIPA? | C\.I\.P\. | SIP | N\.?U\.?S\.?S\.? | N\.?A\.?S\.?S\.?

@@ -73,7 +73,6 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
         | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16}
-        | (?: [A-Z]{1,10} [ ] )? \d (?: [ ./-] \d )+ (?: [ ] \d\d )*
         | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
     for (const Match& match : number.find_all(text)) {
         const std::string_view found = match[0].of(text);
@@ -95,7 +94,7 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
 
     constexpr std::size_t FEWEST_DIGITS = 5;
     for (const SaidRow& said : said_rows(text))
-        if (said.digits.size() >= FEWEST_DIGITS && said.numbers > 1)
+        if (said.digits.size() >= FEWEST_DIGITS)
             asked.push_back(
                 {Question::NUMBER, said.span, std::string("said"), std::to_string(said.digits.size())});
 

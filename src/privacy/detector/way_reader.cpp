@@ -49,8 +49,9 @@ private:
                  colon < at + MOST_TO_COLON && token(colon).kind != Kind::LINE_END; ++colon)
                 if (is_mark(colon, ':'))
                     return start_from(colon + 1);
-        // "la casa de las contraventanas verdes, la que está pegada al lavadero"
-        if (is_told_in_parts(at))
+        // "la casa de las contraventanas verdes, la que está pegada al lavadero", "Los Fundadores s/n, la
+        // última casa…"
+        if (is_told_in_parts(at) || (at > 0 && is_mark(at - 1, ',') && is_counted_dwelling(at)))
             return at;
         // "aldea El Carrizal, última casa antes del vado"
         if (has_role(at, STREET | PERHAPS_STREET | DWELLING) && is_parted_place(at + 1))
@@ -133,12 +134,15 @@ private:
                std::ranges::none_of(EVERYWHERE, [&](std::string_view word) { return is_word(thing, word); });
     }
 
-    // "doscientos metros norte y cincuenta este del higuerón"
+    // "doscientos metros norte y cincuenta este del higuerón", "de la iglesia doscientos al norte"
     bool is_distance(std::size_t at) const
     {
+        if (!has_role(at, NUMERAL) && token(at).kind != Kind::NUMBER)
+            return false;
+        if (!has_role(at + 1, DISTANCE))
+            return token(at).span.size() > 1 && is_word(at + 1, "al") && has_role(at + 2, SUFFIX);
         const std::size_t direction = at + 2 + is_word(at + 2, "al");
-        return (has_role(at, NUMERAL) || token(at).kind == Kind::NUMBER) && has_role(at + 1, DISTANCE) &&
-               has_role(direction, SUFFIX) && (is_of(direction + 1) || is_word(direction + 1, "y"));
+        return has_role(direction, SUFFIX) && (is_of(direction + 1) || is_word(direction + 1, "y"));
     }
 
     // "Villa Adela, plan 117", "Los Chatos, a la par del molino"
@@ -148,6 +152,8 @@ private:
         std::size_t end = at;
         while (end < at + MOST_WORDS && (token(end).is_capitalised || (end > at && has_role(end, PARTICLE))))
             ++end;
+        if (end > at && is_beside_thing(end))
+            return token(at).is_capitalised;
         return end > at && token(at).is_capitalised && is_mark(end, ',') &&
                (has_role(end + 1, UNIT | DWELLING | NEAR | ORDINAL) || is_beside_thing(end + 1)) &&
                begins_part(end + 1);
@@ -198,7 +204,7 @@ private:
     {
         constexpr std::size_t MOST_WORDS = 8;
         const std::size_t dwelling = at + 1 + is_word(at + 1, "antigua");
-        if (!is_article(at) || !has_role(dwelling, DWELLING) || has_role(dwelling, UNIT & ~DWELLING))
+        if (!is_article(at) || !has_role(dwelling, DWELLING))
             return false;
         std::size_t end = dwelling + 1;
         while (token(end).kind == Kind::WORD && end < at + MOST_WORDS)
@@ -247,7 +253,7 @@ private:
     {
         static constexpr std::string_view BEGINNINGS[] = {"donde",   "allí",     "hasta", "portón",
                                                           "porton",  "timbre",   "coge",  "dobla",
-                                                          "esquina", "escalera", "casi"};
+                                                          "esquina", "escalera", "casi",  "camino"};
         at += is_word(at, "y");
         if (is_article(at))
             return is_of(at + 1) || is_word(at + 1, "que") || has_role(at + 1, DWELLING) ||
