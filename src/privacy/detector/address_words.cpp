@@ -98,11 +98,9 @@ char mark_of(char32_t character)
 
 }
 
-bool AddressWords::is_word(std::size_t at, std::string_view word) const
+bool AddressWords::is_same(const Span& span, std::string_view word) const
 {
-    const Span& span = token(at).span;
-    return span.size() == word.size() && (text[span.start] | 0x20) == (word[0] | 0x20) &&
-           text::lower(span.of(text)) == word;
+    return span.of(text) == word || text::lower(span.of(text)) == word;
 }
 
 std::vector<AddressToken> read_address_tokens(std::string_view text)

@@ -65,7 +65,7 @@ public:
 protected:
     const AddressToken& token(std::size_t at) const
     {
-        static const AddressToken NONE{.kind = AddressToken::Kind::LINE_END};
+        static constexpr AddressToken NONE{.kind = AddressToken::Kind::LINE_END};
         return at < tokens.size() ? tokens[at] : NONE;
     }
 
@@ -76,12 +76,21 @@ protected:
 
     bool has_role(std::size_t at, int roles) const { return (token(at).roles & roles) != 0; }
 
-    bool is_word(std::size_t at, std::string_view word) const;
+    bool is_word(std::size_t at, std::string_view word) const
+    {
+        const Span& span = token(at).span;
+        return span.size() == word.size() && (text[span.start] | 0x20) == (word[0] | 0x20) &&
+               is_same(span, word);
+    }
 
     std::size_t past(std::size_t at, char mark) const { return is_mark(at, mark) ? at + 1 : at; }
 
     const std::string_view text;
     const std::vector<AddressToken>& tokens;
+
+private:
+    // Whatever its capitals
+    bool is_same(const Span& span, std::string_view word) const;
 };
 
 }
