@@ -20,13 +20,14 @@ const std::string MONTHS = R"( (?:
 // What the words before a date say that happened then; none when they say nothing.
 const Rule* event_rule(std::string_view text, const Span& date)
 {
-    static constexpr std::string_view births[] = {"nacid",     "nacimiento", "f. nac", "f.nac",
-                                                  "fecha nac", "born",       "birth",  "dob",
-                                                  "nació",     "nacio",      "nace ",  "nací "};
-    static constexpr std::string_view clinical_events[] = {
-        "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
-        "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
-        "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
+    // "donación" and "coordinación" have "nació" in them, and "falta" has "alta".
+    static const Pattern births(
+        R"( (?i) \b (?: nacid | nacimiento | naci[oó] \b | nac[ií] \s | nace \s | born | birth | dob )
+        | \b f (?: \. \s? | echa \s ) nac )");
+    static const Pattern clinical_events(
+        R"( (?i) \b (?: ingres | alta \b | intervenid | operad | falleci | consulta | cita
+        | admitted | discharged | surgery | vist[oa] \s el | atendid | diagnosticad | [eé]xitus | defunci[oó]n | died
+        | seen \s on | acudi[oó] ) )");
 
     // "El 17 de enero de 1935 nació en Cazorla"
     static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
@@ -43,15 +44,15 @@ const Rule* event_rule(std::string_view text, const Span& date)
     static const Pattern looked_up(R"( (?i) \b consultad[oa] (?: \s el )? :? \s $ )");
     if (long_ago.occurs_in(date.of(text)) || goes_on_long_ago.occurs_in(after(text, date.end, 16)))
         return nullptr;
-    // "un recién nacido en París, en julio de 1921", "donación de sangre, sábado 15 de marzo"
-    static const Pattern newborn(R"( (?i) reci[eé]n \h nacid | donaci )");
+    // "un recién nacido en París, en julio de 1921"
+    static const Pattern newborn(R"( (?i) reci[eé]n \h nacid )");
     const std::string window = lower_before(text, date.start, 36);
-    if ((contains_any(window, births) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
+    if ((births.occurs_in(window) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
         born_then.occurs_in(after(text, date.end, 12)) ||
         born_long_before.occurs_in(before(text, date.start, 60)))
         return &rules::BIRTH_DATE;
     const bool is_clinical =
-        contains_any(window, clinical_events) && !looked_up.occurs_in(before(text, date.start, 20));
+        clinical_events.occurs_in(window) && !looked_up.occurs_in(before(text, date.start, 20));
     return is_clinical ? &rules::CLINICAL_EVENT_DATE : nullptr;
 }
 

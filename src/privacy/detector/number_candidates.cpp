@@ -36,7 +36,8 @@ bool is_of_thing(std::string_view text, const Span& number)
         ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
             | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
         | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
-    static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
+    static const Pattern amount(
+        R"( ^ (?! \d{1,2} (?: \. \d{3} ){2} $ ) \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
     static const Pattern identifier_before(
         R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
             | [CT]\.?[CI] | RU[TN]
@@ -72,7 +73,7 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
         (?: [\ -]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) )");
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
-        | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16}
+        | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16} | (?: \d [-/] \d [ ]? )+
         | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
     for (const Match& match : number.find_all(text)) {
         const std::string_view found = match[0].of(text);
@@ -104,6 +105,12 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     for (const Match& match : account.find_all(text))
         asked.push_back(
             {Question::NUMBER, match[0], std::string(text[match[0].start] == '@' ? "@" : "a.a.a")});
+
+    // "401-1. Ezequiel", "la de la 118"
+    static const Pattern bed(R"( (?m) ^ \h*+ \d{3} (?: - [1-4AB] )? (?= [.:] \h \p{Lu} )
+        | (?<= \b [Ll]a \h ) \d{2,3} (?: -? [A-Z] | - \d{1,2} )? \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
+    for (const Match& match : bed.find_all(text))
+        asked.push_back({Question::NUMBER, match[0], std::string("bed")});
 
     // A day may be somebody's birthday, and a bed is somebody's.
     static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM};

@@ -54,8 +54,12 @@ private:
         if (is_told_in_parts(at) || (at > 0 && is_mark(at - 1, ',') && is_counted_dwelling(at)))
             return at;
         // "aldea El Carrizal, última casa antes del vado"
-        if (has_role(at, STREET | PERHAPS_STREET | DWELLING) && is_parted_place(at + 1))
-            return at;
+        if (has_role(at, STREET | PERHAPS_STREET | DWELLING)) {
+            // "camino a Labranza, kilómetro 9"
+            const std::size_t place = at + 1 + has_role(at + 1, PARTICLE);
+            if (is_parted_place(place + has_role(place, PARTICLE)))
+                return at;
+        }
         if (is_distance(at))
             return at;
         // "Reyes, maestra, encima de la mercería de la plaza"
@@ -76,9 +80,10 @@ private:
             return is_counted_dwelling(start) || is_house(start) ? start : 0;
         if (is_word(at, "de"))
             return is_counted_dwelling(start) ? start : 0;
-        const bool is_on_way = is_word(at, "en") || (is_word(at, "por") && at > 0 &&
-                                                     (is_word(at - 1, "va") || is_word(at - 1, "sube") ||
-                                                      is_word(at - 1, "subes") || is_word(at - 1, "entra")));
+        const bool is_on_way = is_word(at, "en") || is_word(at, "a") ||
+                               (is_word(at, "por") && at > 0 &&
+                                (is_word(at - 1, "va") || is_word(at - 1, "sube") ||
+                                 is_word(at - 1, "subes") || is_word(at - 1, "entra")));
         return is_on_way && (is_counted_dwelling(start) || is_road(start) ||
                              (is_dwelling(start) && is_beside_thing(start + 3)))
                    ? start
