@@ -2,6 +2,8 @@
 
 #include "core/pattern.h"
 
+#include <algorithm>
+
 // The words of an address, one by one, with what each may be.
 namespace vellamor::privacy
 {
@@ -81,6 +83,11 @@ protected:
         const Span& span = token(at).span;
         return span.size() == word.size() && (text[span.start] | 0x20) == (word[0] | 0x20) &&
                is_same(span, word);
+    }
+
+    bool is_one_of(std::size_t at, std::initializer_list<std::string_view> words) const
+    {
+        return std::ranges::any_of(words, [&](std::string_view word) { return is_word(at, word); });
     }
 
     std::size_t past(std::size_t at, char mark) const { return is_mark(at, mark) ? at + 1 : at; }

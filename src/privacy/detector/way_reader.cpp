@@ -1,7 +1,7 @@
 #include "core/text.h"
 #include "privacy/detector/address_reader.h"
 
-#include <algorithm>
+#include <optional>
 
 namespace vellamor::privacy
 {
@@ -20,97 +20,98 @@ public:
     {
         std::vector<Span> ways;
         for (std::size_t at = 0; at < tokens.size(); ++at) {
-            const std::size_t start = start_behind(at);
-            if (start == 0)
+            const auto start = start_behind(at);
+            if (!start)
                 continue;
-            const std::size_t end = end_of_way(start);
-            ways.push_back({token(start).span.start, token(end - 1).span.end});
+            const std::size_t end = end_of_way(*start);
+            ways.push_back({token(*start).span.start, token(end - 1).span.end});
             at = end - 1;
         }
         return ways;
     }
 
 private:
+    using Start = std::optional<std::size_t>;
+
     static constexpr std::size_t MOST_BETWEEN = 8;
 
-    // Where a way begins that the word there announces, or 0.
-    std::size_t start_behind(std::size_t at) const
+    // Where a way begins that this word announces, or begins itself.
+    Start start_behind(std::size_t at) const
     {
+        if (is_distance(at))
+            return at;
         if (token(at).kind != Kind::WORD)
-            return is_distance(at) ? at : 0;
+            return std::nullopt;
         // "vive sola en el pueblo, encima de la panadería"
         if (has_role(at, LIVING))
             return start_from(at + 1);
         // "Para llegar: pasado el puente", "la dirección de mi padre, por si hace falta: la segunda casa…"
         constexpr std::size_t MOST_TO_COLON = 12;
-        if (is_word(at, "llegar") || is_word(at, "encontrar") || is_word(at, "dirección") ||
-            is_word(at, "domicilio") || is_word(at, "señas"))
+        if (is_one_of(at, {"llegar", "encontrar", "dirección", "domicilio", "señas"}))
             for (std::size_t colon = at + 1;
                  colon < at + MOST_TO_COLON && token(colon).kind != Kind::LINE_END; ++colon)
                 if (is_mark(colon, ':'))
                     return start_from(colon + 1);
+        if (begins_by_itself(at))
+            return at;
+
+        // "Su casa está", "es en"
+        const bool is_called = is_one_of(at, {"es", "ye", "está", "queda"});
+        const std::size_t start = at + 1 + (is_called && is_word(at + 1, "en"));
+        const bool is_there = start > at + 1 || (is_called && at > 0 && is_word(at - 1, "casa"));
+        if (is_there && (begins_way(start) || (is_article(start) && is_word(start + 1, "que"))))
+            return start;
+        // "el de la última casa", "va por la pista de las colmenas"
+        const bool leads_there =
+            is_counted_dwelling(start)
+                ? is_called || is_one_of(at, {"de", "desde", "hasta", "en", "a", "por"})
+            : is_called || is_one_of(at, {"desde", "hasta"})
+                ? is_house(start)
+                : (is_one_of(at, {"en", "a"}) ||
+                   (is_word(at, "por") && at > 0 && is_one_of(at - 1, {"va", "sube", "subes", "entra"}))) &&
+                      (is_road(start) || (is_dwelling(start) && is_beside_thing(start + 3)));
+        return leads_there ? Start(start) : std::nullopt;
+    }
+
+    // What tells a home without a word before it.
+    bool begins_by_itself(std::size_t at) const
+    {
         // "la casa de las contraventanas verdes, la que está pegada al lavadero", "Los Fundadores s/n, la
         // última casa…"
         if (is_told_in_parts(at) || (at > 0 && is_mark(at - 1, ',') && is_counted_dwelling(at)))
-            return at;
-        // "aldea El Carrizal, última casa antes del vado"
+            return true;
+        // "aldea El Carrizal, última casa antes del vado", "camino a Labranza, kilómetro 9"
         if (has_role(at, STREET | PERHAPS_STREET | DWELLING)) {
-            // "camino a Labranza, kilómetro 9"
             const std::size_t place = at + 1 + has_role(at + 1, PARTICLE);
             if (is_parted_place(place + has_role(place, PARTICLE)))
-                return at;
+                return true;
         }
-        if (is_distance(at))
-            return at;
         // "Reyes, maestra, encima de la mercería de la plaza"
-        if (is_word(at, "encima") || is_word(at, "arriba"))
-            return is_word(at + 1, "de") && is_article(at + 2) &&
-                           token(at + 3).span.of(text).ends_with("ería")
-                       ? at
-                       : 0;
-        // "Su casa está", "es en", "el de", "desde"
-        const bool is_called =
-            is_word(at, "es") || is_word(at, "ye") || is_word(at, "está") || is_word(at, "queda");
-        const std::size_t start = at + 1 + (is_called && is_word(at + 1, "en"));
-        const bool is_there = start > at + 1 || (is_called && at > 0 && is_word(at - 1, "casa"));
-        if (is_there && (is_beside_thing(start) || is_dwelling(start) || is_road(start) ||
-                         (is_article(start) && is_word(start + 1, "que"))))
-            return start;
-        if (is_called || is_word(at, "desde") || is_word(at, "hasta"))
-            return is_counted_dwelling(start) || is_house(start) ? start : 0;
-        if (is_word(at, "de"))
-            return is_counted_dwelling(start) ? start : 0;
-        const bool is_on_way = is_word(at, "en") || is_word(at, "a") ||
-                               (is_word(at, "por") && at > 0 &&
-                                (is_word(at - 1, "va") || is_word(at - 1, "sube") ||
-                                 is_word(at - 1, "subes") || is_word(at - 1, "entra")));
-        return is_on_way && (is_counted_dwelling(start) || is_road(start) ||
-                             (is_dwelling(start) && is_beside_thing(start + 3)))
-                   ? start
-                   : 0;
+        return is_one_of(at, {"encima", "arriba"}) && is_word(at + 1, "de") && is_article(at + 2) &&
+               token(at + 3).span.of(text).ends_with("ería");
     }
 
+    bool begins_way(std::size_t at) const { return is_beside_thing(at) || is_dwelling(at) || is_road(at); }
+
     // The first place in the sentence from there on where one begins.
-    std::size_t start_from(std::size_t at) const
+    Start start_from(std::size_t at) const
     {
         for (std::size_t start = at; start < at + MOST_BETWEEN && goes_on(start); ++start)
-            if (is_beside_thing(start) || is_dwelling(start) || is_road(start) || is_distance(start) ||
-                is_parted_place(start))
+            if (begins_way(start) || is_distance(start) || is_parted_place(start))
                 return start;
-        return 0;
+        return std::nullopt;
     }
 
     // Within the sentence
     bool goes_on(std::size_t at) const
     {
         return token(at).kind != Kind::LINE_END && (token(at).kind != Kind::MARK || is_mark(at, ',')) &&
-               !is_word(at, "y") && !is_word(at, "pero") && !is_word(at, "que");
+               !is_one_of(at, {"y", "pero", "que"});
     }
 
     bool is_article(std::size_t at) const
     {
-        return is_word(at, "la") || is_word(at, "el") || is_word(at, "los") || is_word(at, "las") ||
-               is_word(at, "un") || is_word(at, "una") || is_word(at, "lo");
+        return is_one_of(at, {"la", "el", "los", "las", "un", "una", "lo"});
     }
 
     bool is_of(std::size_t at) const { return is_word(at, "de") || is_word(at, "del"); }
@@ -132,11 +133,10 @@ private:
         const bool is_joined = is_of(next) || is_word(next, "a") || is_word(next, "al");
         std::size_t thing = next + is_joined;
         thing += is_article(thing);
-        static constexpr std::string_view EVERYWHERE[] = {
-            "mar",         "río",     "rio",  "monte", "campo", "playa", "hospital", "ambulatorio", "centro",
-            "consultorio", "trabajo", "cama", "mí",    "mi",    "su",    "sus",      "nosotros"};
         return thing > next && token(thing).kind == Kind::WORD &&
-               std::ranges::none_of(EVERYWHERE, [&](std::string_view word) { return is_word(thing, word); });
+               !is_one_of(thing,
+                          {"mar", "río", "rio", "monte", "campo", "playa", "hospital", "ambulatorio",
+                           "centro", "consultorio", "trabajo", "cama", "mí", "mi", "su", "sus", "nosotros"});
     }
 
     // "doscientos metros norte y cincuenta este del higuerón", "de la iglesia doscientos al norte"
@@ -168,12 +168,10 @@ private:
     bool is_counted_dwelling(std::size_t at) const
     {
         const std::size_t dwelling = at + 2;
-        const bool is_last =
-            is_word(at + 1, "última") || is_word(at + 1, "ultima") || is_word(at + 1, "último");
-        return is_article(at) && (is_last || has_role(at + 1, ORDINAL)) && has_role(dwelling, DWELLING) &&
-               (is_of(dwelling + 1) || is_word(dwelling + 1, "antes") || is_word(dwelling + 1, "después") ||
-                is_word(dwelling + 1, "a") || has_role(dwelling + 1, NEAR)) &&
-               !is_word(dwelling, "piso");
+        return is_article(at) && has_role(at + 1, ORDINAL) && has_role(dwelling, DWELLING) &&
+               !is_word(dwelling, "piso") &&
+               (is_of(dwelling + 1) || is_one_of(dwelling + 1, {"antes", "después", "a"}) ||
+                has_role(dwelling + 1, NEAR));
     }
 
     // "la casa de arriba del cementerio", but not "la casa de su madre"
@@ -188,21 +186,17 @@ private:
         const bool has_adjective = token(dwelling + 1).span.size() > 2 &&
                                    token(dwelling + 1).kind == Kind::WORD && !is_of(dwelling + 1) &&
                                    (token(dwelling + 1).roles & (PARTICLE | NEAR | ELSE)) == 0 &&
-                                   !is_word(dwelling + 1, "que") && !is_word(dwelling + 1, "donde");
+                                   !is_one_of(dwelling + 1, {"que", "donde"});
         const std::size_t next = dwelling + 1 + has_adjective;
         if (is_beside_thing(next))
             return true;
-        if (is_word(at, "un") || is_word(at, "una"))
+        if (is_one_of(at, {"un", "una"}))
             return false;
-        static constexpr std::string_view ANYWHERE[] = {"su",       "sus",     "mi",    "mis",     "tu",
-                                                        "alquiler", "acogida", "campo", "siempre", "los",
-                                                        "lado",     "arriba",  "abajo", "enfrente"};
-        const bool tells_whose =
-            is_of(next) &&
-            (is_word(dwelling, "bajos") ||
-             (std::ranges::none_of(ANYWHERE, [&](auto word) { return is_word(next + 1, word); }) ||
-              (has_role(next + 1, NEAR) && is_of(next + 2))));
-        return tells_whose || is_word(next, "que") || is_word(next, "donde");
+        const bool is_anybodys =
+            is_one_of(next + 1, {"su", "sus", "mi", "mis", "tu", "alquiler", "acogida", "campo", "siempre",
+                                 "los", "lado", "arriba", "abajo", "enfrente"}) &&
+            !is_word(dwelling, "bajos") && !(has_role(next + 1, NEAR) && is_of(next + 2));
+        return (is_of(next) && !is_anybodys) || is_one_of(next, {"que", "donde"});
     }
 
     bool is_told_in_parts(std::size_t at) const
@@ -222,9 +216,7 @@ private:
     bool is_house(std::size_t at) const
     {
         const std::size_t house = at + 1 + is_word(at + 1, "antigua");
-        return is_dwelling(at) &&
-               (is_word(house, "casa") || is_word(house, "casita") || is_word(house, "caserío") ||
-                is_word(house, "cortijo") || is_word(house, "finca"));
+        return is_dwelling(at) && is_one_of(house, {"casa", "casita", "caserío", "cortijo", "finca"});
     }
 
     // "la calle que baja del portillo", "el camino de los barros donde está el estanque", "la esquina de la
@@ -232,11 +224,10 @@ private:
     bool is_road(std::size_t at) const
     {
         const std::size_t road = at + 1 + has_role(at + 1, ORDINAL);
-        static constexpr std::string_view OTHERS[] = {"pista", "subida",  "bajada",
-                                                      "curva", "esquina", "barriada"};
-        if ((!is_word(at, "la") && !is_word(at, "el")) || is_word(road, "plaza") ||
-            (!has_role(road, STREET) &&
-             std::ranges::none_of(OTHERS, [&](std::string_view word) { return is_word(road, word); })))
+        const bool is_way =
+            has_role(road, STREET) || is_one_of(road, {"pista", "subida", "bajada", "curva", "esquina",
+                                                       "barriada", "camino", "vereda", "cuesta"});
+        if (!is_one_of(at, {"la", "el"}) || !is_way || is_word(road, "plaza"))
             return false;
         constexpr std::size_t NEXT = 14;
         for (std::size_t next = road + 1; next < road + NEXT && token(next).kind != Kind::LINE_END; ++next) {
@@ -256,9 +247,6 @@ private:
     // Whether what stands behind a comma still tells the way.
     bool begins_part(std::size_t at) const
     {
-        static constexpr std::string_view BEGINNINGS[] = {"donde",   "allí",     "hasta", "portón",
-                                                          "porton",  "timbre",   "coge",  "dobla",
-                                                          "esquina", "escalera", "casi",  "camino"};
         at += is_word(at, "y");
         if (is_article(at))
             return is_of(at + 1) || is_word(at + 1, "que") || has_role(at + 1, DWELLING) ||
@@ -267,9 +255,10 @@ private:
         return (has_role(at, DWELLING | ORDINAL | UNIT | NEAR) && token(at).kind == Kind::WORD) ||
                is_beside_thing(at) ||
                (is_word(at, "en") && (is_article(at + 1) || token(at + 1).is_capitalised)) ||
-               (is_word(at, "a") && (is_word(at + 1, "la") || is_word(at + 1, "mano"))) ||
-               (is_word(at, "sin") && (is_word(at + 1, "ascensor") || is_word(at + 1, "timbre"))) ||
-               std::ranges::any_of(BEGINNINGS, [&](std::string_view word) { return is_word(at, word); });
+               (is_word(at, "a") && is_one_of(at + 1, {"la", "mano"})) ||
+               (is_word(at, "sin") && is_one_of(at + 1, {"ascensor", "timbre"})) ||
+               is_one_of(at, {"donde", "allí", "hasta", "portón", "porton", "timbre", "coge", "dobla",
+                              "esquina", "escalera", "casi", "camino"});
     }
 
     bool ends_part(std::size_t at) const
@@ -280,18 +269,16 @@ private:
     // Speech has no commas: there somebody is spoken of again.
     bool begins_other(std::size_t at) const
     {
-        const bool is_told = is_word(at - 1, "que") || is_word(at - 1, "donde");
+        const bool is_told = is_one_of(at - 1, {"que", "donde"});
         if (is_word(at, "él") || (has_role(at, ELSE) && !is_told))
             return true;
         if (is_word(at, "y"))
             return !has_role(at - 1, NUMERAL) && !has_role(at + 1, NUMERAL) && !begins_part(at + 1) &&
-                   !is_word(at + 1, "es") && !is_word(at + 1, "ye");
+                   !is_one_of(at + 1, {"es", "ye"});
         if (is_word(at, "que"))
-            return is_word(at + 1, "le") || is_word(at + 1, "me") || is_word(at + 1, "nos") ||
+            return is_one_of(at + 1, {"le", "me", "nos"}) ||
                    (is_article(at + 1) && !has_role(at + 2, DWELLING));
-        return is_word(at, "con") &&
-               (is_word(at + 1, "su") || is_word(at + 1, "sus") || is_word(at + 1, "mi") ||
-                is_word(at + 1, "don") || is_word(at + 1, "doña"));
+        return is_word(at, "con") && is_one_of(at + 1, {"su", "sus", "mi", "don", "doña"});
     }
 
     std::size_t end_of_way(std::size_t start) const
