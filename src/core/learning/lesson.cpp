@@ -13,7 +13,6 @@ namespace vellamor::learning
 namespace
 {
 
-constexpr int ROUNDS = 10;
 constexpr float STEP = 0.2f;
 // What a weight loses after each round, so that clues that say little go.
 constexpr float SHRINK = 0.02f;
@@ -32,7 +31,7 @@ void Lesson::begin_example(char question, bool answer)
     sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
 }
 
-void Lesson::add(const Clue& clue)
+std::uint32_t Lesson::number_of(const Clue& clue)
 {
     const std::string name =
         fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text);
@@ -40,10 +39,31 @@ void Lesson::add(const Clue& clue)
     if (is_new) {
         names.push_back(entry->first);
         seen.push_back(0);
+        latest.emplace_back();
     }
-    ++seen[entry->second];
-    examples.back().clues.push_back({entry->second, clue.kind.strength});
     sum = (sum ^ entry->second) * 0x100000001b3 ^ (is_new ? hash_of(name) : 0);
+    return entry->second;
+}
+
+void Lesson::add(const Clue& clue)
+{
+    const std::uint32_t number = number_of(clue);
+    ++seen[number];
+    examples.back().clues.push_back({number, clue.kind.strength});
+}
+
+void Lesson::add(const Clue& clue, float share)
+{
+    const std::uint32_t number = number_of(clue);
+    auto& clues = examples.back().clues;
+    auto& [example, place] = latest[number];
+    if (example != examples.size()) {
+        example = examples.size();
+        place = clues.size();
+        ++seen[number];
+        clues.push_back({number, 0});
+    }
+    clues[place].strength += clue.kind.strength * share;
 }
 
 std::string Lesson::name() const
@@ -79,7 +99,7 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
     std::vector<float> squares(names.size(), 1e-6f);
     std::vector<KnownClue> shown;
     std::mt19937 random(seed);
-    for (int round = 0; round < ROUNDS; ++round) {
+    for (int round = 0; round < rounds; ++round) {
         std::ranges::shuffle(ordered, random);
         for (const Example* const example : ordered) {
             shown.clear();

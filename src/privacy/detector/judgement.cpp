@@ -51,19 +51,6 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-std::string form_of(const NameWord& word)
-{
-    std::string form(1, "Aaic"[static_cast<int>(word.shape)]);
-    if (word.shape == NameWord::Shape::CAPITALS && word.span.size() < 5)
-        form += '-';
-    form += word.known.is_given_name ? "g" : "";
-    form += word.known.is_surname ? "s" : "";
-    form += word.known.is_everyday ? "e" : "";
-    form += word.known.is_no_name ? "n" : "";
-    form += word.known.is_ordinary ? "o" : "";
-    return form;
-}
-
 learning::Weights& weights()
 {
     static learning::Weights weights(learned_clues());
@@ -152,37 +139,20 @@ std::size_t Clues::token_at(std::size_t place) const
     return std::ranges::lower_bound(tokens, place, {}, &Token::start) - tokens.begin();
 }
 
-std::vector<Asked> asked_names(const std::vector<NameWord>& words)
-{
-    const auto form_at = [&](std::size_t word, std::size_t second) -> std::string {
-        const bool is_joined =
-            0 < second && second < words.size() &&
-            (words[second].link == NameWord::Link::BLANK || words[second].link == NameWord::Link::PARTICLE);
-        return is_joined ? form_of(words[word]) : "";
-    };
-    std::vector<Asked> asked;
-    asked.reserve(words.size());
-    for (std::size_t word = 0; word < words.size(); ++word)
-        asked.push_back({Question::NAME, words[word].span, form_of(words[word]), form_at(word - 1, word),
-                         form_at(word + 1, word + 1)});
-    return asked;
-}
-
-Asked asked_person(const std::vector<NameWord>& words, const Span& name)
+ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
 {
     std::size_t count = 0;
     bool has_given_name = false;
     bool is_in_capitals = false;
-    for (auto word =
-             std::ranges::lower_bound(words, name.start, {}, [](auto& word) { return word.span.start; });
+    const auto start_of = [](const NameWord& word) { return word.span.start; };
+    for (auto word = std::ranges::lower_bound(words, name.start, {}, start_of);
          word != words.end() && word->span.start < name.end; ++word) {
         count += word->shape != NameWord::Shape::INITIAL;
         has_given_name |= word->known.is_given_name;
         is_in_capitals |= word->shape == NameWord::Shape::CAPITALS;
     }
-    return {Question::PERSON, name,
-            fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
-                        is_in_capitals ? "A" : "")};
+    return fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
+                       is_in_capitals ? "A" : "");
 }
 
 std::vector<Asked> asked_finds(const Matches& found)
@@ -193,48 +163,18 @@ std::vector<Asked> asked_finds(const Matches& found)
     return asked;
 }
 
-namespace
+std::vector<Asked> asked_parts(std::string_view text)
 {
-
-// Where sentences begin, and the end. What goes on without a full stop, as speech does, is parted at a blank.
-std::vector<std::size_t> sentence_borders(std::string_view text)
-{
-    constexpr std::size_t SHORTEST = 40;
-    constexpr std::size_t LONGEST = 120;
-    std::vector<std::size_t> borders{0};
-    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
-        const bool is_end = text[at] == '\n' ||
-                            (text[at + 1] == ' ' && (text[at] == '.' || text[at] == '!' || text[at] == '?'));
-        const std::size_t length = at + 1 - borders.back();
-        if ((is_end && length > SHORTEST) || (text[at] == ' ' && length > LONGEST))
-            borders.push_back(at + 1);
+    constexpr std::size_t LONGEST = 7000;
+    const std::size_t count = text.size() / LONGEST + 1;
+    std::vector<Asked> parts;
+    for (std::size_t part = 0; part < count; ++part) {
+        const std::size_t end =
+            part + 1 < count ? text.find(' ', text.size() * (part + 1) / count) : text.size();
+        parts.push_back(
+            {Question::TEXT, {parts.empty() ? 0 : parts.back().span.end, std::min(end, text.size())}});
     }
-    borders.push_back(text.size());
-    return borders;
-}
-
-}
-
-std::vector<Asked> asked_passages(std::string_view text)
-{
-    constexpr std::size_t LENGTH = 260;
-    const std::vector<std::size_t> borders = sentence_borders(text);
-    std::vector<Asked> passages;
-    for (std::size_t sentence = 0; sentence + 1 < borders.size(); ++sentence) {
-        std::size_t first = sentence;
-        std::size_t last = sentence + 1;
-        const auto is_short = [&] { return borders[last] - borders[first] < LENGTH; };
-        while (is_short() && (first > 0 || last + 1 < borders.size())) {
-            if (first > 0)
-                --first;
-            if (is_short() && last + 1 < borders.size())
-                ++last;
-        }
-        passages.push_back({.question = Question::PASSAGE,
-                            .span = {borders[first], borders[last]},
-                            .sentence = borders[sentence]});
-    }
-    return passages;
+    return parts;
 }
 
 std::string_view learned_clues()
@@ -258,6 +198,16 @@ std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)
         odds.push_back(sum);
     }
     return odds;
+}
+
+double judge(const Clues& clues, const Person& person, const std::vector<NameWord>& words)
+{
+    const learning::Weights& learned = weights();
+    double sum = 0;
+    clues.of(person, words, [&](const Clue& clue, float share) {
+        sum += share * learned(static_cast<char>(Question::PERSON), clue);
+    });
+    return sum;
 }
 
 }
