@@ -93,9 +93,13 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     std::vector<Asked> asked;
     ask_codes(text, asked);
 
+    // "ocho, diez o doce veces", "dos millones", "cien mil"
+    constexpr std::size_t FEWEST_NUMBERS = 4;
     constexpr std::size_t FEWEST_DIGITS = 5;
+    static const Pattern amount(R"( (?i) \b (?: mil | mill[oó]n | millones ) \b )");
     for (const SaidRow& said : said_rows(text))
-        if (said.digits.size() >= FEWEST_DIGITS)
+        if (said.digits.size() >= FEWEST_DIGITS + (said.numbers < FEWEST_NUMBERS) &&
+            !amount.occurs_in(said.span.of(text)))
             asked.push_back(
                 {Question::NUMBER, said.span, std::string("said"), std::to_string(said.digits.size())});
 

@@ -35,7 +35,7 @@ constexpr double LENGTH = 0.6;
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
 constexpr double SOME_MAIL = -5;
-constexpr double NUMBER = -2;
+constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 0;
 
 // Where less is said, there is nothing to judge by.
@@ -143,7 +143,11 @@ public:
             const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
             const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
-            if (!is_labelled && total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND))
+            // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
+            const bool is_public_birth =
+                match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
+            if (is_public_birth ||
+                (!is_labelled && total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND)))
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
