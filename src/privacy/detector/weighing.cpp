@@ -146,8 +146,7 @@ public:
             // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
             const bool is_public_birth =
                 match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
-            if (is_public_birth ||
-                (!is_labelled && total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND)))
+            if (is_public_birth || total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND) + more)
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
