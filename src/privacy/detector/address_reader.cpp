@@ -271,6 +271,9 @@ private:
                                     (token(past(at + 1, '.')).kind == Kind::ORDINAL_SIGN ||
                                      (is_word(at, "c") && (is_mark(at + 1, '/') || is_mark(at + 1, '.'))));
         const bool is_part = at > 0 && touches(at) && token(at - 1).kind == Kind::NUMBER;
+        // "placa SJB 15022" is a car's, "plaça Major" is a square.
+        if (is_word(at, "placa"))
+            return at;
         if ((!has_role(at, STREET | PERHAPS_STREET) && !is_letter_kind) || is_part)
             return at;
         // "cuesta." ends a sentence.

@@ -25,7 +25,7 @@ std::uint32_t roles_of(const std::string& word)
                 avinguda travessera callejon calleja callejuela costanilla urbanizacion urb barriada barrio bda caserio
                 poligono carrera cra kra kr cr transversal transv trv tv diagonal diag dg autopista privada jr jiron circular
                 cdla ciudadela colonia col cerrada calzada calz andador retorno circuito prolongacion prol
-                fraccionamiento fracc alameda malecon cami)"},
+                fraccionamiento fracc alameda malecon cami lotificacion)"},
             {PERHAPS_STREET,
              R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
                 poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
@@ -56,14 +56,14 @@ std::uint32_t roles_of(const std::string& word)
                      "casa porton puerta costado arriba enfrente pasando"},
             {DWELLING,
              R"(casa casas casita casona caserio cortijo masia rancho chalet chale piso bajo bajos atico azotea
-                buhardilla portal puerta patio privada choza caseta finca edificio bloque cabana torre tranquera cuarto
+                buhardilla portal puerta patio privada choza caseta finca edificio bloque altos cabana torre tranquera cuarto
                 apartamento departamento chacra soportal)"},
             {LIVING,
              R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
                 duerme duermen dormia ubica encuentras)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
-                subiendo bajando llegando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},
+                subiendo bajando llegando entrando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},
             {ELSE,
              R"(ella ellos ellas yo usted me te le les nos pero porque aunque entonces son ay no tiene tenia fue era
                 cuando)"},

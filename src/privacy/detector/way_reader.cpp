@@ -40,6 +40,9 @@ private:
     {
         if (is_distance(at))
             return at;
+        // "No se pierda: subiendo desde la capilla, pasada la tranquera"
+        if (is_mark(at, ':') && is_beside_thing(at + 1) && has_second_part(at + 1))
+            return at + 1;
         if (token(at).kind != Kind::WORD)
             return std::nullopt;
         // "vive sola en el pueblo, encima de la panadería"
@@ -54,12 +57,19 @@ private:
                     return start_from(colon + 1);
         if (begins_by_itself(at))
             return at;
+        // "a su casa, la que está pasando la cancha"
+        if (is_word(at, "casa") && is_mark(at + 1, ',') && is_article(at + 2) && is_word(at + 3, "que"))
+            return at + 2;
 
         // "Su casa está", "es en"
         const bool is_called = is_one_of(at, {"es", "ye", "está", "queda"});
         const std::size_t start = at + 1 + (is_called && is_word(at + 1, "en"));
         const bool is_there = start > at + 1 || (is_called && at > 0 && is_word(at - 1, "casa"));
         if (is_there && (begins_way(start) || (is_article(start) && is_word(start + 1, "que"))))
+            return start;
+        // "es la última bajando a la playa"
+        if (is_called && is_article(start) && is_beside_thing(start + 2) &&
+            !is_one_of(start + 1, {"que", "parte"}))
             return start;
         // "el de la última casa", "va por la pista de las colmenas"
         const bool leads_there =
@@ -119,7 +129,7 @@ private:
     // "encima de la", "al lado del", "frente a la", "pasando el", but not "junto al mar"
     bool is_beside_thing(std::size_t at) const
     {
-        std::size_t near = at;
+        std::size_t near = at + is_word(at, "justo");
         if (is_word(near, "al") || is_word(near, "a"))
             near += 1 + is_word(near + 1, "la");
         else if (is_word(near, "en") && is_word(near + 1, "frente"))
@@ -130,7 +140,7 @@ private:
         const std::size_t next = near + 1 + is_word(near + 1, "mismo");
         if (is_mark(next, ','))
             return has_role(next + 1, NEAR);
-        const bool is_joined = is_of(next) || is_word(next, "a") || is_word(next, "al");
+        const bool is_joined = is_of(next) || is_one_of(next, {"a", "al", "por", "desde", "hacia"});
         std::size_t thing = next + is_joined;
         thing += is_article(thing);
         return thing > next && token(thing).kind == Kind::WORD &&
@@ -155,12 +165,15 @@ private:
     {
         constexpr std::size_t MOST_WORDS = 5;
         std::size_t end = at;
-        while (end < at + MOST_WORDS && (token(end).is_capitalised || (end > at && has_role(end, PARTICLE))))
+        while (end < at + MOST_WORDS &&
+               (token(end).is_capitalised ||
+                (end > at && (has_role(end, PARTICLE) || token(end).kind == Kind::NUMBER))))
             ++end;
         if (end > at && is_beside_thing(end))
             return token(at).is_capitalised;
         return end > at && token(at).is_capitalised && is_mark(end, ',') &&
-               (has_role(end + 1, UNIT | DWELLING | NEAR | ORDINAL) || is_beside_thing(end + 1)) &&
+               (has_role(end + 1, UNIT | DWELLING | NEAR | ORDINAL | STREET) || is_beside_thing(end + 1) ||
+                is_corner(end + 1) || is_word(end + 1, "en")) &&
                begins_part(end + 1);
     }
 
@@ -197,6 +210,16 @@ private:
                                  "los", "lado", "arriba", "abajo", "enfrente"}) &&
             !is_word(dwelling, "bajos") && !(has_role(next + 1, NEAR) && is_of(next + 2));
         return (is_of(next) && !is_anybodys) || is_one_of(next, {"que", "donde"});
+    }
+
+    // "subiendo desde la capilla, pasada la tranquera"
+    bool has_second_part(std::size_t at) const
+    {
+        constexpr std::size_t MOST_WORDS = 10;
+        std::size_t end = at;
+        while (token(end).kind == Kind::WORD && end < at + MOST_WORDS)
+            ++end;
+        return is_mark(end, ',') && begins_part(end + 1);
     }
 
     bool is_told_in_parts(std::size_t at) const
@@ -244,6 +267,13 @@ private:
         return false;
     }
 
+    // "Olmedo y Carabobo"
+    bool is_corner(std::size_t at) const
+    {
+        return token(at).is_capitalised && is_word(at + 1, "y") && token(at + 2).is_capitalised &&
+               is_mark(at + 3, ',');
+    }
+
     // Whether what stands behind a comma still tells the way.
     bool begins_part(std::size_t at) const
     {
@@ -253,7 +283,9 @@ private:
                    (has_role(at + 1, ORDINAL) &&
                     (has_role(at + 2, DWELLING | UNIT | SIDE) || ends_part(at + 2)));
         return (has_role(at, DWELLING | ORDINAL | UNIT | NEAR) && token(at).kind == Kind::WORD) ||
-               is_beside_thing(at) ||
+               is_beside_thing(at) || is_corner(at) ||
+               (has_role(at, STREET) &&
+                (token(at + 1).kind == Kind::NUMBER || token(at + 1).is_capitalised)) ||
                (is_word(at, "en") && (is_article(at + 1) || token(at + 1).is_capitalised)) ||
                (is_word(at, "a") && is_one_of(at + 1, {"la", "mano"})) ||
                (is_word(at, "sin") && is_one_of(at + 1, {"ascensor", "timbre"})) ||
