@@ -1,5 +1,3 @@
-#include "privacy/detector/dictated.h"
-
 #include "core/text.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/phone_words.h"
@@ -13,6 +11,14 @@ namespace vellamor::privacy
 
 namespace
 {
+
+// Several numbers in a row, as people dictate them: "seis cinco cuatro, veintiuno, cero nueve".
+struct SaidRow {
+    Span span;
+    std::string digits;
+    // "treinta y uno" is one, "cero uno" are two.
+    std::size_t numbers = 0;
+};
 
 const std::string NUMBER =
     R"( (?: cero | uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once
@@ -183,8 +189,6 @@ void find_spelled(std::string_view text, Matches& matches)
     }
 }
 
-}
-
 std::vector<SaidRow> said_rows(std::string_view text)
 {
     static const Pattern pattern("(?i) \\b (?: " + NUMBER + " | \\d{1,4} (?= " + GAP + " (?: " + NUMBER +
@@ -212,6 +216,18 @@ std::vector<SaidRow> said_rows(std::string_view text)
     return rows;
 }
 
+// Not "ocho, diez o doce veces", "dos millones", "cien mil"
+bool may_identify(std::string_view text, const SaidRow& said)
+{
+    static const Pattern amount(R"( (?i) \b (?: mil | mill[oó]n | millones ) \b )");
+    constexpr std::size_t FEWEST_NUMBERS = 4;
+    constexpr std::size_t FEWEST_DIGITS = 5;
+    return said.digits.size() >= FEWEST_DIGITS + (said.numbers < FEWEST_NUMBERS) &&
+           !amount.occurs_in(said.span.of(text));
+}
+
+}
+
 void find_dictated(std::string_view text, Matches& matches)
 {
     static const Pattern letter(
@@ -228,6 +244,8 @@ void find_dictated(std::string_view text, Matches& matches)
             matches.push_back({rule, span});
         else if (said.digits.size() == 9 && said.digits[0] >= '6' && said.numbers >= FEWEST)
             matches.push_back({&rules::PHONE_ES_LABELLED, span});
+        else if (may_identify(text, said))
+            matches.push_back({&rules::SAID_NUMBER, span});
     }
     find_spelled(text, matches);
 }

@@ -1,5 +1,4 @@
 #include "core/text.h"
-#include "privacy/detector/dictated.h"
 #include "privacy/detector/judgement.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
@@ -93,34 +92,30 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     std::vector<Asked> asked;
     ask_codes(text, asked);
 
-    // "ocho, diez o doce veces", "dos millones", "cien mil"
-    constexpr std::size_t FEWEST_NUMBERS = 4;
-    constexpr std::size_t FEWEST_DIGITS = 5;
-    static const Pattern amount(R"( (?i) \b (?: mil | mill[oó]n | millones ) \b )");
-    for (const SaidRow& said : said_rows(text))
-        if (said.digits.size() >= FEWEST_DIGITS + (said.numbers < FEWEST_NUMBERS) &&
-            !amount.occurs_in(said.span.of(text)))
-            asked.push_back(
-                {Question::NUMBER, said.span, std::string("said"), std::to_string(said.digits.size())});
-
     // "@lekeri_txipiroi", "tatica.delacruz.56"
-    static const Pattern account(R"( (?<! [\pL\d_.@/:-] ) (?: @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_]
-        | (?! www ) \pL [\pL\d]{2,} (?: [._] [\pL\d]{2,} ){2,3} (?! [\pL\d._@/] ) ) )");
+    static const Pattern account(R"( (?<! [\pL\d_.@/:-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
     for (const Match& match : account.find_all(text))
-        asked.push_back(
-            {Question::NUMBER, match[0], std::string(text[match[0].start] == '@' ? "@" : "a.a.a")});
+        asked.push_back({Question::NUMBER, match[0], std::string("@")});
+    static const Pattern dotted(R"( (?<! [\pL\d_.@/:-] ) (?! www ) \pL [\pL\d]{2,} (?: [._] [\pL\d]{2,} ){2,3}
+        (?! [\pL\d._@/] ) )");
+    static const Pattern dots(R"( [._] [\pL\d]{2,} [._] [\pL\d] )");
+    constexpr std::size_t NEAR = 40;
+    for (const Match& match : find_around(text, dotted, dots.find_all(text), NEAR, NEAR))
+        asked.push_back({Question::NUMBER, match[0], std::string("a.a.a")});
 
     // "401-1. Ezequiel", "la de la 118"
-    static const Pattern bed(R"( (?m) ^ \h*+ \d{3} (?: - [1-4AB] )? (?= [.:] \h \p{Lu} )
-        | (?<= \b [Ll]a \h ) \d{2,3} (?: -? [A-Z] | - \d{1,2} )? \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
+    static const Pattern bed(R"( (?m) ^ \h*+ ( \d{3} (?: - [1-4AB] )? ) (?= [.:] \h \p{Lu} )
+        | \b [Ll]a \h ( \d{2,3} (?: -? [A-Z] | - \d{1,2} )? ) \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
     for (const Match& match : bed.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string("bed")});
+        asked.push_back({Question::NUMBER, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
 
     // A day may be somebody's birthday, and a bed is somebody's.
-    static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM};
+    static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM,
+                                             &rules::SAID_NUMBER};
     for (const DetectorMatch& match : found)
         if (std::ranges::find(UNSURE, match.rule) != std::end(UNSURE))
             asked.push_back({Question::NUMBER, match.span, std::string(match.rule->name)});
     return asked;
 }
+
 }

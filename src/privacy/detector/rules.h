@@ -58,6 +58,8 @@ inline constexpr Rule NAME_LONE{"NAME_CALLED", Category::PERSON_NAME, MEDIUM, 0.
 inline constexpr Rule NAME_JUDGED{"NAME_JUDGED", Category::PERSON_NAME, MEDIUM, 0.4, HEURISTIC};
 inline constexpr Rule NAME_JUDGED_SURE{"NAME_JUDGED", Category::PERSON_NAME, CRITICAL, 0.7, HEURISTIC};
 inline constexpr Rule NUMBER_JUDGED{"NUMBER_JUDGED", Category::OTHER, MEDIUM, 0.3, HEURISTIC};
+// Only judged: by itself it is no find.
+inline constexpr Rule SAID_NUMBER{"SAID_NUMBER", Category::OTHER, LOW, 0.1, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME{"NAME_GIVEN_SURNAME", Category::PERSON_NAME, MEDIUM, 0.6, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME_CLINICAL{"NAME_GIVEN_SURNAME_CLINICAL", Category::PERSON_NAME, CRITICAL, 0.8, HEURISTIC};
 inline constexpr Rule NAME_PUBLIC{"NAME_PUBLIC", Category::PERSON_NAME, LOW, 0.3, HEURISTIC};

@@ -169,7 +169,7 @@ public:
                 std::find_if(find_at.begin() + span.start, end, [](std::uint32_t find) { return find > 0; });
             const Rule* const rule = known == end ? nullptr : found[*known - 1].rule;
             const bool is_day = rule == &rules::DATE || rule == &rules::DATE_TEXT;
-            if (!rule && total > NUMBER)
+            if ((!rule || rule == &rules::SAID_NUMBER) && total > NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
             else if (rule == &rules::BED_ROOM && total > NUMBER)
                 found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
@@ -270,13 +270,16 @@ private:
 void weigh(const NameReader& reader, Matches& found)
 {
     if (text::words(reader.text).size() < FEWEST_WORDS) {
-        std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::ADDRESS_JUDGED; });
+        std::erase_if(found, [](const DetectorMatch& match) {
+            return match.rule == &rules::ADDRESS_JUDGED || match.rule == &rules::SAID_NUMBER;
+        });
         return;
     }
     Weighing weighing(reader, found);
     weighing.judge_people();
     weighing.judge_finds();
     weighing.add_numbers();
+    std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 
 }
