@@ -51,15 +51,6 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-// "12 345-678A" has the form "99_999-999A".
-std::string form_of_number(std::string_view number)
-{
-    std::string form;
-    for (const char byte : number)
-        form += text::is_digit(byte) ? '9' : byte == ' ' ? '_' : is_letter_byte(byte) ? 'A' : byte;
-    return form;
-}
-
 learning::Weights& weights()
 {
     static learning::Weights weights(learned_clues());
@@ -148,49 +139,6 @@ std::size_t Clues::token_at(std::size_t place) const
     return std::ranges::lower_bound(tokens, place, {}, &Token::start) - tokens.begin();
 }
 
-namespace
-{
-
-// What a number is that tells of nobody: a blood pressure, two years, an amount, a part of the literature, of
-// a law or of an address of the web.
-bool is_of_thing(std::string_view text, const Span& number)
-{
-    static const Pattern form(R"( ^ (?: (?: TA | PA | FC | FR ) \h? )? (?:
-          [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
-        | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
-        ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
-            | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
-        | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
-    static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
-    static const Pattern identifier_before(
-        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
-            | [CT]\.?[CI] | RU[TN]
-        | DNI | afiliad[oa] | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
-    static const Pattern said_before(R"( (?i) (?:
-          \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
-            | ref\. | ref | referencia | lotes? | serie | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
-            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia
-                | instrucci[oó]n | norma | BOE
-            | resoluci[oó]n | c[eé]dula\sprofesional | M\.?[NP]\. | (?-i: M[NP] ) )
-          (?: \h (?: org[aá]nica | real | legislativo | ministerial | \(\p{L}+\) | n\.? [ºo°]\.? | n[uú]m\.? | de | del | la | en
-            | cat[aá]logo ) ){0,3} \h? [:\#º.]? \h?
-        | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
-        | \d [;:(] \h? | \d\) : \h? ) $ )");
-    static const Pattern said_after(
-        R"( (?i) ^ (?: [;(:] \h? \d | \. (?: mp[34] | mov | avi | mkv | wav | m4a | jpe?g | png | pdf | docx? | pptx? | xlsx? )
-            \b | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
-        | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
-        | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
-            | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");
-    const std::string_view found = number.of(text);
-    return form.occurs_in(found) ||
-           (amount.occurs_in(found) && !identifier_before.occurs_in(before(text, number.start, 32))) ||
-           said_before.occurs_in(before(text, number.start, 64)) ||
-           said_after.occurs_in(after(text, number.end, 20));
-}
-
-}
-
 ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
 {
     std::size_t count = 0;
@@ -205,29 +153,6 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
     }
     return fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
                        is_in_capitals ? "A" : "");
-}
-
-std::vector<Asked> asked_numbers(std::string_view text)
-{
-    static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,4} [/-]? )?+ \d )++
-        (?: [\ -]? [A-Z]{1,2} \b )?+ (?! [\p{L}\d] ) )");
-    // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
-    static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
-        | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16}
-        | (?: [A-Z]{1,10} [ ] )? \d (?: [ ./-] \d )+ (?: [ ] \d\d )*
-        | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
-    std::vector<Asked> asked;
-    for (const Match& match : number.find_all(text)) {
-        const std::string_view found = match[0].of(text);
-        const auto digits = std::ranges::count_if(found, text::is_digit);
-        // "CQ-0417"
-        const std::ptrdiff_t fewest = text::is_digit(found.front()) ? 5 : 4;
-        if (fewest <= digits && digits <= 20 && !no_identifier.occurs_in(found) &&
-            !is_of_thing(text, match[0]))
-            asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
-    }
-    return asked;
 }
 
 std::vector<Asked> asked_finds(const Matches& found)

@@ -39,7 +39,9 @@ struct Asked {
     ClueWord size;
 };
 
-std::vector<Asked> asked_numbers(std::string_view text);
+// What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
+// beds.
+std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_finds(const Matches& found);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);

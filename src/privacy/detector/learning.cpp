@@ -65,7 +65,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);
         const Clues clues(text, found);
-        for (const auto& questions : {asked_numbers(text), asked_finds(found), asked_parts(text)})
+        for (const auto& questions : {asked_numbers(text, found), asked_finds(found), asked_parts(text)})
             for (const Asked& asked : questions)
                 if (const auto is_right = answer(asked, data)) {
                     lesson.begin_example(static_cast<char>(asked.question), *is_right);

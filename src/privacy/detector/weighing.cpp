@@ -35,7 +35,7 @@ constexpr double LENGTH = 0.6;
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
 constexpr double SOME_MAIL = -5;
-constexpr double NUMBER = -2;
+constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 0;
 
 // Where less is said, there is nothing to judge by.
@@ -144,7 +144,10 @@ public:
             const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
             const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
-            if (!is_labelled && total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND))
+            // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
+            const bool is_public_birth =
+                match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
+            if (is_public_birth || total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND) + more)
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
@@ -161,7 +164,7 @@ public:
         for (std::size_t find = 0; find < found.size(); ++find)
             std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
                       find + 1);
-        const auto asked = asked_numbers(text);
+        const auto asked = asked_numbers(text, found);
         const auto odds_of_numbers = judge(clues, asked);
         for (std::size_t number = 0; number < asked.size(); ++number) {
             const Span& span = asked[number].span;
@@ -169,9 +172,13 @@ public:
             const auto end = find_at.begin() + span.end;
             const auto known =
                 std::find_if(find_at.begin() + span.start, end, [](std::uint32_t find) { return find > 0; });
-            if (known == end && total > NUMBER)
+            const Rule* const rule = known == end ? nullptr : found[*known - 1].rule;
+            const bool is_day = rule == &rules::DATE || rule == &rules::DATE_TEXT;
+            if ((!rule || rule == &rules::SAID_NUMBER) && total > NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
-            else if (known != end && found[*known - 1].rule == &rules::DATE && total > SURE_BIRTH_DATE)
+            else if (rule == &rules::BED_ROOM && total > NUMBER)
+                found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
+            else if (is_day && total > SURE_BIRTH_DATE)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
         }
     }
@@ -270,13 +277,16 @@ private:
 void weigh(const NameReader& reader, Matches& found)
 {
     if (text::words(reader.text).size() < FEWEST_WORDS) {
-        std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::ADDRESS_JUDGED; });
+        std::erase_if(found, [](const DetectorMatch& match) {
+            return match.rule == &rules::ADDRESS_JUDGED || match.rule == &rules::SAID_NUMBER;
+        });
         return;
     }
     Weighing weighing(reader, found);
     weighing.judge_data();
     weighing.judge_people();
     weighing.add_numbers();
+    std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 
 }
