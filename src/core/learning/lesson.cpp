@@ -13,7 +13,6 @@ namespace vellamor::learning
 namespace
 {
 
-constexpr int ROUNDS = 10;
 // The mean of several runs, each in an order of its own, depends less on chance.
 constexpr int RUNS = 8;
 
@@ -26,7 +25,7 @@ void Lesson::begin_example(char question, bool answer)
     sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
 }
 
-void Lesson::add(const Clue& clue)
+std::uint32_t Lesson::number_of(const Clue& clue)
 {
     const std::string name =
         fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text);
@@ -34,10 +33,31 @@ void Lesson::add(const Clue& clue)
     if (is_new) {
         names.push_back(entry->first);
         seen.push_back(0);
+        latest.emplace_back();
     }
-    ++seen[entry->second];
-    examples.back().clues.push_back({entry->second, clue.kind.strength});
     sum = (sum ^ entry->second) * 0x100000001b3 ^ (is_new ? hash_of(name) : 0);
+    return entry->second;
+}
+
+void Lesson::add(const Clue& clue)
+{
+    const std::uint32_t number = number_of(clue);
+    ++seen[number];
+    examples.back().clues.push_back({number, clue.kind.strength});
+}
+
+void Lesson::add(const Clue& clue, float share)
+{
+    const std::uint32_t number = number_of(clue);
+    auto& clues = examples.back().clues;
+    auto& [example, place] = latest[number];
+    if (example != examples.size()) {
+        example = examples.size();
+        place = clues.size();
+        ++seen[number];
+        clues.push_back({number, 0});
+    }
+    clues[place].strength += clue.kind.strength * share;
 }
 
 std::string Lesson::name() const
@@ -74,7 +94,7 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
     std::vector<KnownClue> shown;
     std::mt19937 random(seed);
     const auto hidden = static_cast<std::uint32_t>(manner.hidden_of_ten);
-    for (int round = 0; round < ROUNDS; ++round) {
+    for (int round = 0; round < manner.rounds; ++round) {
         std::ranges::shuffle(ordered, random);
         for (const Example* const example : ordered) {
             shown.clear();

@@ -11,6 +11,7 @@ namespace vellamor::learning
 struct Manner {
     // Clues that count less than that are left out: they tell nothing, and many make a large file.
     float least = 0.01f;
+    int rounds = 10;
     float step = 0.2f;
     // What a weight loses after each round, so that clues that say little go.
     float shrink = 0.02f;
@@ -27,13 +28,13 @@ struct Manner {
 class Lesson
 {
 public:
-    explicit Lesson(float least = 0.01f) : Lesson(Manner{.least = least}) {}
-
-    explicit Lesson(const Manner& manner) : manner(manner) {}
+    explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
     // Behind it come the clues of the example.
     void begin_example(char question, bool answer);
     void add(const Clue& clue);
+    // One that the example may have several times, of which each counts that much.
+    void add(const Clue& clue, float share);
 
     // The lines of a file for Weights. Its first one names what it was learned from.
     std::string learn() const;
@@ -54,6 +55,8 @@ private:
 
     std::vector<float> weigh(std::uint32_t seed) const;
 
+    std::uint32_t number_of(const Clue& clue);
+
     Manner manner;
     std::vector<Example> examples;
     char asked = 0;
@@ -61,6 +64,8 @@ private:
     std::map<std::string, std::uint32_t, std::less<>> numbers;
     std::vector<std::string_view> names;
     std::vector<int> seen;
+    // Of each clue the last example that had it, from 1, and where it stands there.
+    std::vector<std::pair<std::size_t, std::size_t>> latest;
     std::uint64_t sum = hash_of("");
 };
 
