@@ -214,12 +214,14 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_sh
     }
     for (VariantWarning& warning : check.warnings)
         warning.blocking = warning.blocking && (is_changed || is_fact(warning));
+    const bool is_told = std::ranges::any_of(check.warnings, &VariantWarning::blocking);
     check.warnings.push_back(
         {.rule = "MEANING_CHANGED",
          .message = is_changed ? "La adaptación parece decir otra cosa que el original. Léelos otra vez."
                                : "Puede que la adaptación diga otra cosa que el original. Léelos otra vez.",
          .items = {},
-         .blocking = is_changed,
+         // One reason is enough.
+         .blocking = is_changed && !is_told,
          .sentences = compared_sentences(change)});
 }
 

@@ -104,6 +104,13 @@ bool is_weak(const Amount& amount)
     return amount.is_loose || (!has_digits && amount.number <= FEW && amount.unit != PERCENT);
 }
 
+// "Dos comprimidos", "tres días", "dos veces al día": told in words, they are figures all the same.
+bool has_measure(const Amount& amount)
+{
+    return amount.per_days > 0 || (!amount.is_loose && !amount.unit.empty() && amount.unit != TIMES &&
+                                   amount.kind != AmountKind::COUNT);
+}
+
 // "Dos controles al año": the "año" alone is no figure, though "doce meses" may say the same.
 bool counts(const Amount& amount)
 {
@@ -209,8 +216,7 @@ ChangedFigures compare_figures(const std::vector<Amount>& original, const std::v
         for (std::size_t to = 0; to < added.size(); ++to) {
             const Amount& one = lost[from];
             const Amount& other = added[to];
-            const bool tell_time = one.unit == TIME || one.per_days > 0;
-            if ((is_weak(one) && is_weak(other) && !tell_time) || !may_have_become(one, other))
+            if ((is_weak(one) && is_weak(other) && !has_measure(one)) || !may_have_become(one, other))
                 continue;
             pairs.push_back(
                 {from,
