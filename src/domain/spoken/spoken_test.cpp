@@ -57,7 +57,10 @@ TEST(EditorialSafety, AClipKeepsWhatItsSentencesNeed)
     EXPECT_EQ(issues({first, "Por tanto, camina."}, words(4, 8)), "ORPHAN_CONCLUSION!");
     EXPECT_EQ(issues({first, "Pero camina."}, words(4, 8)), "CUT_CONDITION!");
     EXPECT_EQ(issues({first, "Eso ayuda."}, words(4, 8)), "ORPHAN_REFERENCE");
-    EXPECT_EQ(issues({first, "¿El café quita el sueño?"}, words(4, 9)), "");
+    EXPECT_EQ(issues({"Vamos con la siguiente.", "¿Y la sal?",
+                      "La sal sube la tensión, y casi toda viene en el pan y los embutidos."},
+                     words(5, 40)),
+              "");
     EXPECT_EQ(issues({"¿Duele mucho?", "Un poco al principio."}, words(3, 8)), "ORPHAN_REFERENCE");
     EXPECT_EQ(issues({"Dicen que adelgaza.", "Se ha probado en mil personas."}, words(0, 3)),
               "UNFINISHED_ENDING");
