@@ -214,14 +214,15 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_sh
     }
     for (VariantWarning& warning : check.warnings)
         warning.blocking = warning.blocking && (is_changed || is_fact(warning));
-    const bool is_told = std::ranges::any_of(check.warnings, &VariantWarning::blocking);
+    // Who is told what has changed needs no guess.
+    if (std::ranges::any_of(check.warnings, &VariantWarning::blocking))
+        return;
     check.warnings.push_back(
         {.rule = "MEANING_CHANGED",
          .message = is_changed ? "La adaptación parece decir otra cosa que el original. Léelos otra vez."
                                : "Puede que la adaptación diga otra cosa que el original. Léelos otra vez.",
          .items = {},
-         // One reason is enough.
-         .blocking = is_changed && !is_told,
+         .blocking = is_changed,
          .sentences = compared_sentences(change)});
 }
 
@@ -238,6 +239,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     VariantCheck check{.warnings = compared::find_changes(original, variant, title)};
     if (const auto change = compared::likely_change(original, variant, sentences_told(check)))
         weigh(check, *change, variant.size() * 5 < original.size() * 4);
+    compared::show_sentences(check.warnings, original, variant);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

@@ -6,6 +6,7 @@
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/comparison.h"
+#include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/variant_check.h"
@@ -153,6 +154,50 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
     return warnings;
+}
+
+namespace
+{
+
+// A word, how it begins, a figure, or the whole sentence.
+const Sentence* find_sentence(const Sentences& sentences, std::string_view item)
+{
+    const auto found = std::ranges::find_if(sentences, [&](const Sentence* sentence) {
+        return sentence->text.find(item) != std::string::npos ||
+               std::ranges::any_of(sentence->words,
+                                   [&](const std::string& word) { return word.starts_with(item); });
+    });
+    return found == sentences.end() ? nullptr : *found;
+}
+
+}
+
+void show_sentences(std::vector<VariantWarning>& warnings, std::string_view original,
+                    std::string_view variant)
+{
+    constexpr std::size_t MOST = 3;
+    constexpr std::string_view BECAME = " → ";
+    const Text before = read(original);
+    const Text now = read(variant);
+    const Sentences known = all_of(before);
+    const Sentences told = all_of(now);
+    for (VariantWarning& warning : warnings) {
+        if (!warning.sentences.empty())
+            continue;
+        std::set<std::pair<const Sentence*, const Sentence*>> pairs;
+        for (const std::string& item : warning.items) {
+            const std::size_t arrow = item.find(BECAME);
+            const Sentence* old = find_sentence(known, item.substr(0, arrow));
+            const Sentence* same = arrow != item.npos
+                                       ? find_sentence(told, item.substr(arrow + BECAME.size()))
+                                   : old ? most_like(*old, told)
+                                         : find_sentence(told, item);
+            if (!old && same)
+                old = most_like(*same, known);
+            if (old && pairs.size() < MOST && pairs.emplace(old, same).second)
+                warning.sentences.push_back({old->text, same ? same->text : ""});
+        }
+    }
 }
 
 }
