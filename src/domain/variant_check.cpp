@@ -201,7 +201,8 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_sh
     constexpr double DOUBTFUL = 0;
     constexpr double CHANGED = 0.5;
     // Either it is there or it isn't.
-    constexpr std::string_view FACTS[] = {"NUMBER_ADDED", "CONTRAINDICATION_LOST", "TEXT_BROKEN_OFF"};
+    constexpr std::string_view FACTS[] = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
+                                          "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
     const auto is_fact = [&](const VariantWarning& warning) {
         // A warning that is gone leaves a shorter text; else it is likely told in other words.
         return (warning.rule == "WARNING_MISSING" && is_shortened) ||

@@ -6,6 +6,7 @@
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/comparison.h"
+#include "domain/rewritings/ideas.h"
 #include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/spoken_text.h"
@@ -64,6 +65,24 @@ Items new_drugs(std::string_view known, std::string_view text)
         if (!claims::is_among(drug, drugs))
             found.push_back(drug);
     return found;
+}
+
+// "A urgencias", "llama al 112", "al hospital".
+bool names_urgent_help(std::string_view text)
+{
+    return std::ranges::any_of(ideas_in(text),
+                               [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
+}
+
+Items missing_help(std::string_view original, std::string_view variant)
+{
+    Items missing;
+    if (!names_urgent_help(original) || names_urgent_help(variant))
+        return missing;
+    for (const Sentence& sentence : read(original))
+        if (names_urgent_help(sentence.text))
+            missing.push_back(sentence.text);
+    return missing;
 }
 
 bool is_dose_or_share(const Amount& amount)
@@ -138,10 +157,15 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
+    // What is only left out makes a text shorter; else it has become something else.
+    const bool is_shortened = variant.size() * 5 < original.size() * 4;
+    const Items help = missing_help(original, variant);
+    warn("HELP_LOST", !is_shortened, help, "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
     warn("CONTRAINDICATION_LOST", true, contraindications,
          "El original dice quién no debe hacerlo y la adaptación no.");
-    warn("WARNING_MISSING", false, missing_from(comparison.missing_warnings(), contraindications),
+    warn("WARNING_MISSING", false,
+         missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
          "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
     warn("PEOPLE_CHANGED", false, comparison.changed_people(),
          "La adaptación habla de otras personas. Comprueba que vale para ellas.");
