@@ -118,8 +118,10 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
     for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
         figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
     Items changed;
-    for (const auto& [before, now] : figures.changed)
+    for (const auto& [before, now] : figures.changed) {
         changed.push_back(fmt::format("{} → {}", before.text, now.text));
+        std::erase_if(figures.missing, [&](const Amount& amount) { return amount.text == before.text; });
+    }
     // A number of people or days may only be told otherwise; a share or a dose that nobody gave is new.
     for (const Amount& amount : figures.added)
         if (is_dose_or_share(amount))
