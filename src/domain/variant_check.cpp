@@ -201,7 +201,8 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_sh
     constexpr double DOUBTFUL = 0;
     constexpr double CHANGED = 0.5;
     // Either it is there or it isn't.
-    constexpr std::string_view FACTS[] = {"NUMBER_ADDED", "CONTRAINDICATION_LOST", "TEXT_BROKEN_OFF"};
+    constexpr std::string_view FACTS[] = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
+                                          "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
     const auto is_fact = [&](const VariantWarning& warning) {
         // A warning that is gone leaves a shorter text; else it is likely told in other words.
         return (warning.rule == "WARNING_MISSING" && is_shortened) ||
@@ -214,14 +215,15 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_sh
     }
     for (VariantWarning& warning : check.warnings)
         warning.blocking = warning.blocking && (is_changed || is_fact(warning));
-    const bool is_told = std::ranges::any_of(check.warnings, &VariantWarning::blocking);
+    // Who is told what has changed needs no guess.
+    if (std::ranges::any_of(check.warnings, &VariantWarning::blocking))
+        return;
     check.warnings.push_back(
         {.rule = "MEANING_CHANGED",
          .message = is_changed ? "La adaptación parece decir otra cosa que el original. Léelos otra vez."
                                : "Puede que la adaptación diga otra cosa que el original. Léelos otra vez.",
          .items = {},
-         // One reason is enough.
-         .blocking = is_changed && !is_told,
+         .blocking = is_changed,
          .sentences = compared_sentences(change)});
 }
 
@@ -238,6 +240,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     VariantCheck check{.warnings = compared::find_changes(original, variant, title)};
     if (const auto change = compared::likely_change(original, variant, sentences_told(check)))
         weigh(check, *change, variant.size() * 5 < original.size() * 4);
+    compared::show_sentences(check.warnings, original, variant);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

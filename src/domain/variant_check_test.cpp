@@ -120,6 +120,13 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
               "WARNING_MISSING: Quien tome diuréticos debe preguntar en la consulta.");
 }
 
+TEST(VariantCheck, UrgentHelpIsStillCalled)
+{
+    const std::string original = "El dolor de pecho no espera. Llama al 112.";
+    EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Corre al hospital."), "");
+    EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Pide cita."), "HELP_LOST: Llama al 112.");
+}
+
 TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
 {
     const std::string original = "Se toma si duele. No lo tomes si estás embarazada.";

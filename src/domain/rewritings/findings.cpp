@@ -6,6 +6,8 @@
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/comparison.h"
+#include "domain/rewritings/ideas.h"
+#include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/spoken_text.h"
 #include "domain/variant_check.h"
@@ -65,6 +67,24 @@ Items new_drugs(std::string_view known, std::string_view text)
     return found;
 }
 
+// "A urgencias", "llama al 112", "al hospital".
+bool names_urgent_help(std::string_view text)
+{
+    return std::ranges::any_of(ideas_in(text),
+                               [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
+}
+
+Items missing_help(std::string_view original, std::string_view variant)
+{
+    Items missing;
+    if (!names_urgent_help(original) || names_urgent_help(variant))
+        return missing;
+    for (const Sentence& sentence : read(original))
+        if (names_urgent_help(sentence.text))
+            missing.push_back(sentence.text);
+    return missing;
+}
+
 bool is_dose_or_share(const Amount& amount)
 {
     // Whoever weighs 80 kilos doesn't take them.
@@ -98,8 +118,10 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
     for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
         figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
     Items changed;
-    for (const auto& [before, now] : figures.changed)
+    for (const auto& [before, now] : figures.changed) {
         changed.push_back(fmt::format("{} → {}", before.text, now.text));
+        std::erase_if(figures.missing, [&](const Amount& amount) { return amount.text == before.text; });
+    }
     // A number of people or days may only be told otherwise; a share or a dose that nobody gave is new.
     for (const Amount& amount : figures.added)
         if (is_dose_or_share(amount))
@@ -137,10 +159,15 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
+    // What is only left out makes a text shorter; else it has become something else.
+    const bool is_shortened = variant.size() * 5 < original.size() * 4;
+    const Items help = missing_help(original, variant);
+    warn("HELP_LOST", !is_shortened, help, "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
     warn("CONTRAINDICATION_LOST", true, contraindications,
          "El original dice quién no debe hacerlo y la adaptación no.");
-    warn("WARNING_MISSING", false, missing_from(comparison.missing_warnings(), contraindications),
+    warn("WARNING_MISSING", false,
+         missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
          "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
     warn("PEOPLE_CHANGED", false, comparison.changed_people(),
          "La adaptación habla de otras personas. Comprueba que vale para ellas.");
@@ -153,6 +180,50 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
     return warnings;
+}
+
+namespace
+{
+
+// A word, how it begins, a figure, or the whole sentence.
+const Sentence* find_sentence(const Sentences& sentences, std::string_view item)
+{
+    const auto found = std::ranges::find_if(sentences, [&](const Sentence* sentence) {
+        return sentence->text.find(item) != std::string::npos ||
+               std::ranges::any_of(sentence->words,
+                                   [&](const std::string& word) { return word.starts_with(item); });
+    });
+    return found == sentences.end() ? nullptr : *found;
+}
+
+}
+
+void show_sentences(std::vector<VariantWarning>& warnings, std::string_view original,
+                    std::string_view variant)
+{
+    constexpr std::size_t MOST = 3;
+    constexpr std::string_view BECAME = " → ";
+    const Text before = read(original);
+    const Text now = read(variant);
+    const Sentences known = all_of(before);
+    const Sentences told = all_of(now);
+    for (VariantWarning& warning : warnings) {
+        if (!warning.sentences.empty())
+            continue;
+        std::set<std::pair<const Sentence*, const Sentence*>> pairs;
+        for (const std::string& item : warning.items) {
+            const std::size_t arrow = item.find(BECAME);
+            const Sentence* old = find_sentence(known, item.substr(0, arrow));
+            const Sentence* same = arrow != item.npos
+                                       ? find_sentence(told, item.substr(arrow + BECAME.size()))
+                                   : old ? most_like(*old, told)
+                                         : find_sentence(told, item);
+            if (!old && same)
+                old = most_like(*same, known);
+            if (old && pairs.size() < MOST && pairs.emplace(old, same).second)
+                warning.sentences.push_back({old->text, same ? same->text : ""});
+        }
+    }
 }
 
 }

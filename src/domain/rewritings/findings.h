@@ -10,4 +10,8 @@ namespace vellamor::compared
 std::vector<VariantWarning> find_changes(std::string_view original, std::string_view variant,
                                          std::string_view title = {});
 
+// Adds to each what of both texts to read again.
+void show_sentences(std::vector<VariantWarning>& warnings, std::string_view original,
+                    std::string_view variant);
+
 }

@@ -377,10 +377,12 @@ learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
         lesson.begin_example('r', is_changed);
         for_each_clue(original, variant, [&](const Clue& clue) { lesson.add(clue); });
     };
+    constexpr std::size_t UNTOUCHED = 10;
     std::size_t passage = 0;
     for (const MarkedRewriting& rewriting : rewritings) {
-        // What nobody touched is faithful.
-        if (std::exchange(passage, rewriting.passage) != rewriting.passage)
+        // What nobody touched is faithful. Told too often, it would make every new word suspicious.
+        if (std::exchange(passage, rewriting.passage) != rewriting.passage &&
+            rewriting.passage % UNTOUCHED == 0)
             add(rewriting.original, rewriting.original, false);
         add(rewriting.original, rewriting.variant, rewriting.is_changed);
     }

@@ -13,14 +13,6 @@ namespace
 // Most rewritings keep the order, but for neighbours.
 constexpr std::ptrdiff_t GAP = 3;
 
-Sentences all_of(const Text& text)
-{
-    Sentences sentences;
-    for (const Sentence& sentence : text)
-        sentences.push_back(&sentence);
-    return sentences;
-}
-
 // From 0 to 1.
 double likeness(const Sentence& a, const Sentence& b)
 {
@@ -31,6 +23,14 @@ double likeness(const Sentence& a, const Sentence& b)
     return static_cast<double>(shared) / static_cast<double>(std::min(a.terms.size(), b.terms.size()));
 }
 
+}
+
+Sentences all_of(const Text& text)
+{
+    Sentences sentences;
+    for (const Sentence& sentence : text)
+        sentences.push_back(&sentence);
+    return sentences;
 }
 
 std::string joined(const Sentences& sentences)

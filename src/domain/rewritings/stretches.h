@@ -16,6 +16,7 @@ struct Stretch {
 // Short texts are one stretch. Sentences of the variant that are like none of the original belong to none.
 std::vector<Stretch> divide(const Text& original, const Text& variant);
 
+Sentences all_of(const Text& text);
 std::string joined(const Sentences& sentences);
 // Nothing if none is. Those near the last one that was found go first.
 const Sentence* most_like(const Sentence& sentence, const Sentences& others, const Sentence* last = nullptr);
