@@ -19,13 +19,15 @@ namespace
 
 // From here on a text tells of a patient.
 constexpr double PATIENT = 0;
+// From here on it may: whoever is named is hidden, and nothing stopped.
+constexpr double MAYBE_PATIENT = -0.8;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
 constexpr double SURE_TOLD = 0;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
-constexpr double TITLED_BESIDE_PATIENT = -6;
-constexpr double SOMEBODY_BESIDE_PATIENT = -5;
+constexpr double TITLED_BESIDE_PATIENT = -7;
+constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.5;
@@ -64,7 +66,8 @@ public:
 private:
     static const Pattern& invented()
     {
-        static const Pattern word(R"( (?i) \b (?: inventad | fictici | imaginari ) [oa] s? \b )");
+        static const Pattern word(
+            R"( (?i) \b (?: (?: inventad | fictici | imaginari ) [oa] s? | invento | inventamos | inventar(?:me|nos)? ) \b )");
         return word;
     }
 
@@ -96,17 +99,20 @@ public:
             double patient = std::numeric_limits<double>::lowest();
             for (const Span& name : names)
                 patient = std::max(patient, odds_at(name.start));
-            const double total = odds[person] + std::min(patient, 0.0) + 0.9;
+            // Who is named often is no less somebody for that.
+            const double own = odds[person] < 0 ? odds[person] / std::pow(names.size(), 0.3) : odds[person];
+            const double total = own + std::min(patient, 0.0) + 0.9;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
             const bool is_beside_patient = patient > PATIENT || has_sure_datum ||
                                            (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
                                                 return is_told_as_patient(text, name);
                                             }));
-            const Judged judged{
-                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
-                              !is_any([&](const Span& name) { return invented.is(name); }),
-                .is_somebody = total > (is_beside_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                .is_titled = total > (is_beside_patient ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
+            const Judged judged{.is_patient = is_beside_patient &&
+                                              (total > SURE_PERSON || odds[person] == top) &&
+                                              !is_any([&](const Span& name) { return invented.is(name); }),
+                                .is_somebody = total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                                .is_titled = total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
