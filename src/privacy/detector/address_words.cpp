@@ -60,7 +60,7 @@ std::uint32_t roles_of(const std::string& word)
                 apartamento departamento chacra soportal)"},
             {LIVING,
              R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
-                duerme duermen dormia ubica encuentras)"},
+                duerme duermen dormia ubica encuentras domicilio direccion senas llegar)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
                 subiendo bajando llegando entrando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},

@@ -124,15 +124,21 @@ void find_addresses(std::string_view text, Matches& matches)
     const std::size_t before = matches.size();
     find_told(text, tokens, matches);
     for (const Span& way : read_ways(text, tokens)) {
-        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
+        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way. Where it begins
+        // stays, since decisions are remembered by what was found.
         const auto part =
             std::find_if(matches.begin() + before, matches.end(), [&](const DetectorMatch& match) {
                 return match.span.overlaps(way) || Span{match.span.end, way.start}.of(text) == ", ";
             });
-        if (part != matches.end())
-            part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
-        else if (!is_public_place(text, way.start))
-            matches.push_back({&rules::ADDRESS_JUDGED, way});
+        const bool is_part = part != matches.end();
+        if (is_part)
+            part->span.end = std::max(part->span.end, way.end);
+        // "los bajos del mercado, en la calle del Pozo 3"
+        constexpr std::size_t ARTICLE = 8;
+        const Span rest{way.start, is_part ? std::max(part->span.start, way.start) : way.end};
+        if ((!is_part || rest.size() > ARTICLE) && !is_public_place(text, way.start))
+            matches.push_back(
+                {&rules::ADDRESS_JUDGED, {rest.start, rest.start + text::trim(rest.of(text)).size()}});
     }
     find_labelled(text, matches);
     find_by_distance(text, matches);

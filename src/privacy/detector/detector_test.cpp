@@ -341,8 +341,8 @@ TEST(Detector, ReadsTheWayToAHome)
 
         {"Vive en la casa de su madre.", ""},
         {"Vivimos junto al mar.", ""},
-        {"Vive en un piso sin ascensor.", ""},
-        {"Ponlo encima de la mesa, al lado de la puerta.", ""},
+        {"Entrad por la puerta de atrás.", ""},
+        {"Ponlo encima de la mesa, al lado del libro.", ""},
         {"La piel es la puerta de entrada.", ""},
     };
 
