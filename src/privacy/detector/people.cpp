@@ -65,7 +65,10 @@ std::vector<Span> other_names(const NameReader& reader, const std::vector<Span>&
         const auto may_be_name = [&](std::size_t word) {
             return !words[word].known.is_no_name && is_free(words[word].span);
         };
-        if (!may_be_name(first) || words[first].shape == Shape::INITIAL)
+        // "J. P. V.", "A. Zuleta"
+        const bool is_initial =
+            words[first].shape == Shape::INITIAL && byte_at(reader.text, words[first].span.end) == '.';
+        if (!may_be_name(first) || (words[first].shape == Shape::INITIAL && !is_initial))
             continue;
         while (end < words.size() && end - first < MOST_WORDS && follows(words[end]) && may_be_name(end))
             ++end;
@@ -77,9 +80,9 @@ std::vector<Span> other_names(const NameReader& reader, const std::vector<Span>&
                      (shape == Shape::CAPITALS || begins_sentence(reader.text, span.start))));
         };
         // "Soy Marta"
-        while (first < end && is_mere_word())
+        while (!is_initial && first < end && is_mere_word())
             ++first;
-        if (first == end)
+        if (first == end || (is_initial && end - first == 1))
             continue;
         const Span name{words[first].span.start, words[end - 1].span.end};
         // "vecina de Getafe"

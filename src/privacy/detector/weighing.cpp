@@ -20,13 +20,13 @@ namespace
 // From here on a text tells of a patient.
 constexpr double PATIENT = 0;
 // From here on somebody is one: in such a text, and where he is said to be one.
-constexpr double SURE_PERSON = -2.5;
+constexpr double SURE_PERSON = -1;
 constexpr double SURE_TOLD = 0;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
 constexpr double TITLED_BESIDE_PATIENT = -6;
-constexpr double SOMEBODY_BESIDE_PATIENT = -4.5;
-constexpr double SOMEBODY = -2.5;
+constexpr double SOMEBODY_BESIDE_PATIENT = -5;
+constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.5;
 constexpr double SURE_LABELLED = -3;
@@ -89,6 +89,7 @@ public:
     void judge_people()
     {
         const Invented invented(text);
+        const double top = odds.empty() ? 0 : std::ranges::max(odds);
         std::vector<std::pair<Span, Judged>> places;
         for (std::size_t person = 0; person < people.size(); ++person) {
             const auto& names = people[person].names;
@@ -97,15 +98,15 @@ public:
                 patient = std::max(patient, odds_at(name.start));
             const double total = odds[person] + std::min(patient, 0.0) + 0.9;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
-            const bool is_beside_patient =
-                patient > PATIENT || (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
-                                          return is_told_as_patient(text, name);
-                                      }));
-            const Judged judged{.is_patient = is_beside_patient && total > SURE_PERSON &&
-                                              !is_any([&](const Span& name) { return invented.is(name); }),
-                                .is_somebody =
-                                    total > (is_beside_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                                .is_titled = total > (is_beside_patient ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            const bool is_beside_patient = patient > PATIENT || has_sure_datum ||
+                                           (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
+                                                return is_told_as_patient(text, name);
+                                            }));
+            const Judged judged{
+                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
+                              !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_somebody = total > (is_beside_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                .is_titled = total > (is_beside_patient ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -131,7 +132,7 @@ public:
     }
 
     // What rather belongs to an institution is no reason to stop a text.
-    void judge_finds()
+    void judge_data()
     {
         const auto odds_of_finds = judge(clues, asked_finds(found));
         const double more = LENGTH * std::log(std::max(text.size() / 100.0, 1.0));
@@ -150,6 +151,10 @@ public:
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
+        has_sure_datum = std::ranges::any_of(found, [](const DetectorMatch& match) {
+            return match.rule->category != PrivacyCategory::PERSON_NAME &&
+                   match.severity() == PrivacySeverity::CRITICAL;
+        });
     }
 
     void add_numbers()
@@ -261,6 +266,8 @@ private:
     const std::vector<Person> people;
     // Of each of them, that he is a patient.
     std::vector<double> odds;
+    // Whether a number or an address was found that is surely a patient's. Then she may be named as well.
+    bool has_sure_datum = false;
     // Where each part of the text ends, and that it tells of a patient.
     std::vector<std::pair<std::size_t, double>> parts;
 };
@@ -276,8 +283,8 @@ void weigh(const NameReader& reader, Matches& found)
         return;
     }
     Weighing weighing(reader, found);
+    weighing.judge_data();
     weighing.judge_people();
-    weighing.judge_finds();
     weighing.add_numbers();
     std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
