@@ -246,6 +246,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
          "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
         {"ClinicalTrials 2021", ""},
         {"a las 10:22:31.12345678Z", ""},
+        {"a las 10:22:12.345678Z", ""},
     };
 
     for (const auto& [text, found] : cases)

@@ -283,7 +283,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     // "la puerta verde" tells a home, "el piso de arriba" rather not.
     count = 0;
-    if (asked.question == Question::FIND)
+    if (asked.question == Question::FIND && asked.form.text.starts_with("ADDRESS"))
         for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
             take_once("in", word(token));
 

@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "privacy/detector/address_reader.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace vellamor::privacy
@@ -30,6 +31,16 @@ public:
             at = end - 1;
         }
         return ways;
+    }
+
+    // Where the address ends that is told up to there.
+    std::size_t end_behind(std::size_t place) const
+    {
+        const auto next =
+            std::ranges::lower_bound(tokens, place, {}, [](const auto& token) { return token.span.start; });
+        const std::size_t start = next - tokens.begin();
+        const std::size_t end = end_with_parts(start, start);
+        return end > start ? token(end - 1).span.end : place;
     }
 
 private:
@@ -75,7 +86,7 @@ private:
         return token(at).kind == Kind::NUMBER ||
                (token(at).kind == Kind::WORD &&
                 (is_article(at) || token(at).is_capitalised || is_beside_thing(at) || is_word(at - 1, "en") ||
-                 has_role(at, DWELLING | STREET | PERHAPS_STREET | UNIT | ORDINAL)));
+                 has_role(at, DWELLING | STREET | PERHAPS_STREET | UNIT | ORDINAL | NUMERAL)));
     }
 
     // "encima de la", "al lado del", "frente a la", "pasando el", but not "junto al mar"
@@ -104,15 +115,22 @@ private:
     // How much from there on tells a place, in this part and the next.
     std::size_t places_from(std::size_t start) const
     {
-        std::size_t places = 0;
         const std::size_t end = end_of_part(start);
         const bool has_second = is_mark(end, ',') && goes_on(end + 1);
         const std::size_t second = has_second ? end_of_part(end + 1) : end;
-        for (std::size_t at = start; at < second; ++at)
-            places += is_place(at);
+        std::size_t places = 0;
+        std::size_t first = second;
+        for (std::size_t at = second; at-- > start;)
+            if (is_place(at)) {
+                ++places;
+                first = at;
+            }
+        // "La recogen en el portal de la calle…"
+        constexpr std::size_t NEAR_START = 4;
+        if (places == 0 || (is_article(start) && first >= start + NEAR_START))
+            return 0;
         // "la última casa", "la casa del arco, la que tiene la parra"
-        return places +
-               (places > 0 && (has_role(start + 1, ORDINAL) || (has_second && tells_which(end + 1))));
+        return places + (has_role(start + 1, ORDINAL) || (has_second && tells_which(end + 1)));
     }
 
     // Not "el cajón de arriba, debajo de los talonarios"
@@ -137,23 +155,25 @@ private:
         constexpr std::size_t SHORT = 3;
         if (token(at).span.size() < SHORT)
             return false;
-        const bool is_told = token(at + 1).kind == Kind::NUMBER || token(at + 1).is_capitalised ||
-                             has_role(at + 1, NUMERAL | PARTICLE);
+        const bool is_told =
+            token(at + 1).kind == Kind::NUMBER || token(at + 1).is_capitalised || has_role(at + 1, NUMERAL);
+        const bool is_measured = at > 0 && (token(at - 1).kind == Kind::NUMBER || has_role(at - 1, NUMERAL));
         return (has_role(at, DWELLING) && !is_anybodys(at)) ||
                (has_role(at, STREET | PERHAPS_STREET | UNIT) && is_told) ||
+               (has_role(at, STREET | PERHAPS_STREET) && is_of(at + 1)) ||
                is_one_of(at, {"pista", "curva", "subida", "bajada", "esquina", "barriada", "donde"}) ||
-               (has_role(at, DISTANCE) && at > 0 &&
-                (token(at - 1).kind == Kind::NUMBER || has_role(at - 1, NUMERAL))) ||
+               (has_role(at, DISTANCE) && is_measured) ||
+               (has_role(at, SUFFIX) && at > 0 && (has_role(at - 1, DISTANCE) || is_word(at - 1, "al"))) ||
                (has_role(at, NEAR) && (is_beside_thing(at) || (at > 0 && is_beside_thing(at - 1))));
     }
 
     // "la casa de su madre", "el piso de abajo"
     bool is_anybodys(std::size_t dwelling) const
     {
-        return is_of(dwelling + 1) &&
+        return is_of(dwelling + 1) && !is_of(dwelling + 3) &&
                is_one_of(dwelling + 2,
                          {"su", "sus", "mi", "mis", "tu", "alquiler", "acogida", "campo", "siempre", "los",
-                          "lado", "abajo", "enfrente", "atrás", "atras", "entrada"});
+                          "arriba", "lado", "abajo", "enfrente", "atrás", "atras", "entrada"});
     }
 
     std::size_t end_of_part(std::size_t start) const
@@ -186,7 +206,8 @@ private:
     // Whether what stands behind a comma still tells the way.
     bool goes_on(std::size_t at) const
     {
-        if (tells_which(at) || has_role(at, ORDINAL) ||
+        if (tells_which(at) || has_role(at, ORDINAL | CROSSING) ||
+            (is_word(at, "en") && is_article(at + 1)) ||
             is_one_of(at, {"allí", "hasta", "portón", "porton", "timbre", "coge", "dobla", "sin", "garaje"}))
             return true;
         constexpr std::size_t NEAR_START = 4;
@@ -201,8 +222,12 @@ private:
 
     std::size_t end_of_way(std::size_t start) const
     {
+        return end_with_parts(start, std::max(end_of_part(start), start + 1));
+    }
+
+    std::size_t end_with_parts(std::size_t start, std::size_t end) const
+    {
         constexpr std::size_t MOST_WORDS = 50;
-        std::size_t end = std::max(end_of_part(start), start + 1);
         while ((is_mark(end, ',') || is_mark(end, ';')) && end - start < MOST_WORDS && goes_on(end + 1) &&
                end_of_part(end + 1) > end + 1)
             end = end_of_part(end + 1);
@@ -215,6 +240,11 @@ private:
 std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToken>& tokens)
 {
     return WayReader(text, tokens).read();
+}
+
+std::size_t end_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t end)
+{
+    return WayReader(text, tokens).end_behind(end);
 }
 
 }
