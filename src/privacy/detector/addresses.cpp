@@ -123,15 +123,12 @@ void find_addresses(std::string_view text, Matches& matches)
     const std::vector<AddressToken> tokens = read_address_tokens(text);
     const std::size_t before = matches.size();
     find_told(text, tokens, matches);
+    for (std::size_t told = before; told < matches.size(); ++told)
+        matches[told].span.end = end_with_way(text, tokens, matches[told].span.end);
     for (const Span& way : read_ways(text, tokens)) {
-        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
-        const auto part =
-            std::find_if(matches.begin() + before, matches.end(), [&](const DetectorMatch& match) {
-                return match.span.overlaps(way) || Span{match.span.end, way.start}.of(text) == ", ";
-            });
-        if (part != matches.end())
-            part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
-        else if (!is_public_place(text, way.start))
+        const auto is_part = [&](const DetectorMatch& match) { return match.span.overlaps(way); };
+        if (std::none_of(matches.begin() + before, matches.end(), is_part) &&
+            !is_public_place(text, way.start))
             matches.push_back({&rules::ADDRESS_JUDGED, way});
     }
     find_labelled(text, matches);

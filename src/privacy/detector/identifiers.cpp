@@ -226,9 +226,9 @@ bool is_one_word(std::string_view text)
 void find_dni(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
-    // Not within "10:22:31.12345678Z", but in "informe_12345678Z_2025"
+    // Not within "10:22:31.12345678Z" or "10:22:31.123456Z", but in "informe_12345678Z_2025"
     static const Pattern pattern(
-        R"( (?i) (?<! : \d\d \. | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
+        R"( (?i) (?<! : \d\d \. | \d : | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
             (?! [\pL\d] ) )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 

@@ -281,6 +281,12 @@ void Clues::of(const Asked& asked, const Take& take) const
     for (std::size_t token = next; token < std::min(next + NEAR, tokens.size()); ++token)
         take_once("near", word(token));
 
+    // "la puerta verde" tells a home, "el piso de arriba" rather not.
+    count = 0;
+    if (asked.question == Question::FIND && asked.form.text.starts_with("ADDRESS"))
+        for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
+            take_once("in", word(token));
+
     count = 0;
     const std::size_t first = asked.span.start - std::min(asked.span.start, FAR);
     for (auto other = std::ranges::lower_bound(others, first, {}, &std::pair<std::size_t, ClueWord>::first);

@@ -31,11 +31,13 @@ constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.5;
-constexpr double SURE_LABELLED = -3;
+constexpr double SURE_LABELLED = -4;
 constexpr double LENGTH = 0.6;
+constexpr double LENGTH_FOR_LABELLED = 0.9;
 // Below these it is an institution's, and offered to everybody. Whoever is asked to write to a person may
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
+constexpr double SOME_LABELLED = -4.5;
 constexpr double SOME_MAIL = -5;
 constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 0;
@@ -141,7 +143,7 @@ public:
     void judge_data()
     {
         const auto odds_of_finds = judge(clues, asked_finds(found));
-        const double more = LENGTH * std::log(std::max(text.size() / 100.0, 1.0));
+        const double length = std::log(std::max(text.size() / 100.0, 1.0));
         for (std::size_t find = 0; find < found.size(); ++find) {
             DetectorMatch& match = found[find];
             if (match.severity() == PrivacySeverity::LOW ||
@@ -149,11 +151,15 @@ public:
                 continue;
             const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
             const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
+            const double more = (is_labelled ? LENGTH_FOR_LABELLED : LENGTH) * length;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
             // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
             const bool is_public_birth =
                 match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
-            if (is_public_birth || total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND) + more)
+            const double least = is_labelled                   ? SOME_LABELLED
+                                 : match.rule == &rules::EMAIL ? SOME_MAIL
+                                                               : SOME_FIND;
+            if (is_public_birth || total < least + more)
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
