@@ -39,6 +39,9 @@ constexpr double LENGTH_FOR_LABELLED = 0.9;
 constexpr double SOME_FIND = -3;
 constexpr double SOME_LABELLED = -4.5;
 constexpr double SOME_MAIL = -5;
+// Where a patient may live, by the words alone, and by those beside them as well.
+constexpr double HOME = -2.5;
+constexpr double HOME_BESIDE_HOME = -4;
 constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 0;
 
@@ -195,7 +198,48 @@ public:
         }
     }
 
+    // Ways to a home have no form: "la que está sola, subiendo a la ermita". Only where a patient may be meant.
+    void add_homes()
+    {
+        if (!has_sure_datum && std::ranges::none_of(parts, [](const auto& part) {
+                return part.second > MAYBE_PATIENT;
+            }))
+            return;
+        const auto asked = asked_homes(text);
+        const auto odds_of_homes = judge(clues, asked);
+        std::vector<Span> taken;
+        for (const DetectorMatch& match : found)
+            if (match.severity() != PrivacySeverity::LOW)
+                taken.push_back(match.span);
+        std::ranges::sort(taken);
+        const auto is_home = [&](std::size_t home) {
+            return home < asked.size() && odds_of_homes[home] > HOME;
+        };
+        for (std::size_t home = 0; home < asked.size(); ++home) {
+            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
+            if (odds_of_homes[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
+                add_free_parts(asked[home].span, taken);
+        }
+    }
+
 private:
+    // What a rule has found within keeps its own meaning.
+    void add_free_parts(const Span& home, const std::vector<Span>& taken)
+    {
+        constexpr std::size_t SHORTEST = 3;
+        std::size_t start = home.start;
+        const auto add_to = [&](std::size_t end) {
+            if (end >= start + SHORTEST)
+                found.push_back({.rule = &rules::ADDRESS_JUDGED, .span = {start, end}, .is_doubted = true});
+        };
+        for (const Span& span : taken)
+            if (span.overlaps(home)) {
+                add_to(span.start);
+                start = std::max(start, span.end);
+            }
+        add_to(home.end);
+    }
+
     struct Judged {
         bool is_patient = false;
         // Otherwise a name that only its words tell is left alone, and one with a title.
@@ -298,6 +342,7 @@ void weigh(const NameReader& reader, Matches& found)
     weighing.judge_data();
     weighing.judge_people();
     weighing.add_numbers();
+    weighing.add_homes();
     std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 
