@@ -153,21 +153,19 @@ void Clues::of_words(const Span& words, const Take& take) const
     take(Clue{"-2-1", word(here - 2), word(here - 1)});
     take(Clue{"-3-2", word(here - 3), word(here - 2)});
     take(Clue{"+1", word(next), NOTHING});
-    const auto take_all = [&](const ClueKind& says, const ClueKind& begins, std::size_t first,
-                              std::size_t end) {
-        for (std::size_t token = first; token < end; ++token) {
-            take(Clue{says, word(token), NOTHING});
-            take(Clue{begins, beginning(token), NOTHING});
+    for (std::size_t token = here; token < next; ++token) {
+        take(Clue{"says", word(token), NOTHING});
+        take(Clue{"begins", beginning(token), NOTHING});
+        if (token + 1 < next) {
+            take(Clue{"pair", word(token), word(token + 1)});
+            take(Clue{"kinds", kind(token), kind(token + 1)});
         }
-    };
-    take_all("says", "begins", here, next);
-    for (std::size_t token = here; token + 1 < next; ++token) {
-        take(Clue{"pair", word(token), word(token + 1)});
-        take(Clue{"kinds", kind(token), kind(token + 1)});
     }
     constexpr std::size_t AROUND = 10;
-    take_all({"before", 0.5f}, {"begins-", 0.5f}, here - std::min(here, AROUND), here);
-    take_all({"after", 0.5f}, {"begins+", 0.5f}, next, std::min(next + AROUND, tokens.size()));
+    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
+        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
+    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+        take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",

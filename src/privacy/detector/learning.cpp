@@ -57,7 +57,7 @@ std::optional<bool> answer(const Person& person, const std::vector<MarkedDatum>&
 learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
 {
     // The file is part of the program, and of each of its versions.
-    constexpr float LEAST = 0.035f;
+    constexpr float LEAST = 0.08f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
     learning::Lesson lesson(LEAST, ROUNDS);

@@ -324,11 +324,12 @@ KnownWord spoken_name(std::string_view word, const KnownWord& known)
 bool is_inflected(std::string_view folded)
 {
     static constexpr std::string_view endings[] = {
-        "ad",   "ed",   "id",   "aba",  "aban", "abas", "aria", "eria", "iria",  "ando", "endo",  "mente",
-        "aste", "iste", "aron", "eron", "amos", "emos", "imos", "arse", "erse",  "irse", "arlo",  "arla",
-        "arle", "erlo", "erla", "erle", "irlo", "irla", "irle", "adlo", "adla",  "adle", "edlo",  "edla",
-        "edle", "idlo", "idla", "idle", "ele",  "eme",  "ete",  "ate",  "nos",   "ese",  "arlos", "arlas",
-        "ados", "adas", "idos", "idas", "ais",  "eis",  "aran", "iera", "ieran", "ase",  "ote",   "azo",
+        "ad",    "ed",   "id",   "aba",   "aban",  "abas",  "aria", "eria", "iria", "ando", "endo",
+        "mente", "aste", "iste", "aron",  "eron",  "amos",  "emos", "imos", "arse", "erse", "irse",
+        "arlo",  "arla", "arle", "erlo",  "erla",  "erle",  "irlo", "irla", "irle", "adlo", "adla",
+        "adle",  "edlo", "edla", "edle",  "idlo",  "idla",  "idle", "ela",  "elo",  "ele",  "eme",
+        "ete",   "ate",  "nos",  "ese",   "arlos", "arlas", "ados", "adas", "idos", "idas", "ais",
+        "eis",   "aran", "iera", "ieran", "ase",   "ote",   "azo",
     };
     return std::ranges::any_of(endings, [&](std::string_view ending) {
         return folded.size() > ending.size() + 2 && folded.ends_with(ending);

@@ -18,12 +18,12 @@ namespace
 // weren't learned.
 
 // From here on a text tells of a patient.
-constexpr double PATIENT = 0;
+constexpr double PATIENT = -0.2;
 // From here on it may: whoever is named is hidden, and nothing stopped.
 constexpr double MAYBE_PATIENT = -0.8;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
-constexpr double SURE_TOLD = 0;
+constexpr double SURE_TOLD = -0.5;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
 constexpr double TITLED_BESIDE_PATIENT = -7;
@@ -198,12 +198,12 @@ public:
         }
     }
 
-    // Ways to a home have no form: "la que está sola, subiendo a la ermita". Only where a patient may be meant.
+    // Ways to a home have no form: "la que está sola, subiendo a la ermita". Only where a patient may be
+    // meant.
     void add_homes()
     {
-        if (!has_sure_datum && std::ranges::none_of(parts, [](const auto& part) {
-                return part.second > MAYBE_PATIENT;
-            }))
+        if (!has_sure_datum &&
+            std::ranges::none_of(parts, [](const auto& part) { return part.second > MAYBE_PATIENT; }))
             return;
         const auto asked = asked_homes(text);
         const auto odds_of_homes = judge(clues, asked);
@@ -223,18 +223,21 @@ public:
     }
 
 private:
-    // What a rule has found within keeps its own meaning.
+    // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
     void add_free_parts(const Span& home, const std::vector<Span>& taken)
     {
-        constexpr std::size_t SHORTEST = 3;
         std::size_t start = home.start;
         const auto add_to = [&](std::size_t end) {
-            if (end >= start + SHORTEST)
-                found.push_back({.rule = &rules::ADDRESS_JUDGED, .span = {start, end}, .is_doubted = true});
+            static const Pattern words(R"( \p{L}{4} .* [\p{L}\d] )");
+            if (const auto part = end > start ? words.find(Span{start, end}.of(text)) : std::nullopt)
+                found.push_back({.rule = &rules::ADDRESS_JUDGED,
+                                 .span = {start + part->front().start, start + part->front().end},
+                                 .is_doubted = true});
         };
         for (const Span& span : taken)
             if (span.overlaps(home)) {
-                add_to(span.start);
+                if (start > home.start)
+                    add_to(span.start);
                 start = std::max(start, span.end);
             }
         add_to(home.end);
