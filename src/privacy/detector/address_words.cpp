@@ -57,10 +57,10 @@ std::uint32_t roles_of(const std::string& word)
             {DWELLING,
              R"(casa casas casita casona caserio cortijo masia rancho chalet chale piso bajo bajos atico azotea
                 buhardilla portal puerta patio privada choza caseta finca edificio bloque altos cabana torre tranquera
-                apartamento departamento chacra soportal)"},
+                apartamento departamento chacra soportal zaguan ruca rancheria bohio)"},
             {LIVING,
              R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
-                duerme duermen dormia ubica encuentras domicilio direccion senas llegar)"},
+                duerme duermen dormia alquila alquilan alquilaba ubica encuentras domicilio direccion senas llegar)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
                 subiendo bajando llegando entrando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},

@@ -43,8 +43,40 @@ public:
         return end > start ? token(end - 1).span.end : place;
     }
 
+    // Where the address begins that is told from there on: "vive en el albergue de la [calle Zorroaga 3]",
+    // "recoger en el cuarto anillo, [condominio Los Tajibos]".
+    std::size_t start_before(std::size_t place) const
+    {
+        constexpr std::size_t MOST_BEFORE = 12;
+        const std::size_t first =
+            std::ranges::lower_bound(tokens, place, {}, [](const auto& token) { return token.span.start; }) -
+            tokens.begin();
+        for (std::size_t at = first; at > 0 && first - at < MOST_BEFORE; --at) {
+            const std::size_t before = at - 1;
+            if (is_one_of(before, {"en", "desde"}))
+                return at + is_article(at) < first &&
+                               (is_mark(first - 1, ',') || is_word(before, "desde") || tells_living(before))
+                           ? token(at).span.start
+                           : place;
+            if ((token(before).kind != Kind::WORD && !is_mark(before, ',')) ||
+                is_one_of(before, {"su", "sus", "mi", "mis", "tu", "con", "y", "don", "doña", "casa"}))
+                return place;
+        }
+        return place;
+    }
+
 private:
     static constexpr std::size_t MOST_WORDS_OF_PART = 18;
+
+    // "vive con los abuelos en"
+    bool tells_living(std::size_t at) const
+    {
+        constexpr std::size_t MOST_BETWEEN = 5;
+        for (std::size_t by = 1; by <= std::min(at, MOST_BETWEEN) && !ends_sentence(at - by); ++by)
+            if (has_role(at - by, LIVING))
+                return true;
+        return false;
+    }
 
     // Where a way begins that this word announces, or begins itself.
     std::optional<std::size_t> start_behind(std::size_t at) const
@@ -61,9 +93,12 @@ private:
         // "la de la casa junto al arco", "en Finca 8, en el cuadrante, la casa que tiene un ancla"
         const bool leads_there =
             is_one_of(at, {"en", "a", "al", "de", "del", "desde", "hasta", "por", "es", "ye", "está"}) ||
-            is_mark(at, ':') || is_mark(at, '"') || is_mark(at, ',') || is_mark(at, '(');
+            is_mark(at, ':') || is_mark(at, '"') || is_mark(at, ',') || is_mark(at, '(') || is_mark(at, '?');
         const std::size_t start = at + (leads_there || token(at).kind == Kind::LINE_END);
-        if ((start == at && at > 0) || !may_begin(start) || places_from(start) < 2 || !has_home(start))
+        // "va a ir a su casa, la que está pasando la cancha"
+        const bool is_home = is_mark(at, ',') && at > 0 && has_role(at - 1, DWELLING) && tells_which(start);
+        if ((start == at && at > 0) || !may_begin(start) || places_from(start) + is_home < 2 ||
+            !(is_home || has_home(start)))
             return std::nullopt;
         return start;
     }
@@ -117,7 +152,9 @@ private:
     {
         const std::size_t end = end_of_part(start);
         const bool has_second = is_mark(end, ',') && goes_on(end + 1);
-        const std::size_t second = has_second ? end_of_part(end + 1) : end;
+        std::size_t second = has_second ? end_of_part(end + 1) : end;
+        if (has_second && is_mark(second, ',') && goes_on(second + 1))
+            second = end_of_part(second + 1);
         std::size_t places = 0;
         std::size_t first = second;
         for (std::size_t at = second; at-- > start;)
@@ -127,7 +164,8 @@ private:
             }
         // "La recogen en el portal de la calle…"
         constexpr std::size_t NEAR_START = 4;
-        if (places == 0 || (is_article(start) && first >= start + NEAR_START))
+        const bool is_told = start > 0 && is_word(start - 1, "en") && tells_living(start - 1);
+        if (places == 0 || (is_article(start) && first >= start + NEAR_START && !is_told))
             return 0;
         // "la última casa", "la casa del arco, la que tiene la parra"
         return places + (has_role(start + 1, ORDINAL) || (has_second && tells_which(end + 1)));
@@ -161,6 +199,8 @@ private:
         return (has_role(at, DWELLING) && !is_anybodys(at)) ||
                (has_role(at, STREET | PERHAPS_STREET | UNIT) && is_told) ||
                (has_role(at, STREET | PERHAPS_STREET) && is_of(at + 1)) ||
+               (is_word(at, "entre") && token(at + 1).kind == Kind::NUMBER) ||
+               (is_word(at, "entrada") && at > 0 && has_role(at - 1, ORDINAL)) ||
                is_one_of(at, {"pista", "curva", "subida", "bajada", "esquina", "barriada", "donde"}) ||
                (has_role(at, DISTANCE) && is_measured) ||
                (has_role(at, SUFFIX) && at > 0 && (has_role(at - 1, DISTANCE) || is_word(at - 1, "al"))) ||
@@ -191,7 +231,7 @@ private:
         if (at == 0)
             return false;
         const bool is_told = is_one_of(at - 1, {"que", "donde"});
-        if (is_word(at, "él") || (has_role(at, ELSE) && !is_told))
+        if (is_one_of(at, {"él", "vive", "viven", "vivía"}) || (has_role(at, ELSE) && !is_told))
             return true;
         if (is_word(at, "y"))
             return !has_role(at - 1, NUMERAL) && !has_role(at + 1, NUMERAL) &&
@@ -203,17 +243,29 @@ private:
         return is_word(at, "con") && is_one_of(at + 1, {"su", "sus", "mi", "don", "doña"});
     }
 
+    // "antes del muelle caído", "después de la segunda quebrada"
+    bool is_behind_thing(std::size_t at) const
+    {
+        const std::size_t thing = at + 2 + is_article(at + 2);
+        return is_one_of(at, {"antes", "después", "despues"}) && is_of(at + 1) &&
+               (has_role(thing, ORDINAL | DWELLING | STREET) ||
+                is_one_of(thing, {"quebrada", "puente", "río", "muelle", "vado", "arroyo", "cruce", "molino",
+                                  "escuela", "iglesia", "capilla", "acequia", "cementerio"}));
+    }
+
     // Whether what stands behind a comma still tells the way.
     bool goes_on(std::size_t at) const
     {
         if (tells_which(at) || has_role(at, ORDINAL | CROSSING) ||
-            (is_word(at, "en") && is_article(at + 1)) ||
+            (is_word(at, "en") && is_article(at + 1)) || is_behind_thing(at) ||
+            (is_word(at, "a") && has_role(at + 1, NUMERAL) && is_of(at + 3)) ||
             is_one_of(at, {"allí", "hasta", "portón", "porton", "timbre", "coge", "dobla", "sin", "garaje"}))
             return true;
         constexpr std::size_t NEAR_START = 4;
         const std::size_t end = end_of_part(at);
-        for (std::size_t place = at; place < std::min(end, at + NEAR_START); ++place)
-            if (is_place(place) || has_role(place, SIDE | NEAR))
+        const std::size_t last = is_of(at) ? end : std::min(end, at + NEAR_START);
+        for (std::size_t place = at; place < last; ++place)
+            if (is_place(place) || has_role(place, SIDE | NEAR | BESIDE))
                 return true;
         // "de Valderrobres", "Godoy Cruz"
         const std::size_t town = at + (is_of(at) || is_word(at, "en"));
@@ -228,9 +280,16 @@ private:
     std::size_t end_with_parts(std::size_t start, std::size_t end) const
     {
         constexpr std::size_t MOST_WORDS = 50;
-        while ((is_mark(end, ',') || is_mark(end, ';')) && end - start < MOST_WORDS && goes_on(end + 1) &&
-               end_of_part(end + 1) > end + 1)
-            end = end_of_part(end + 1);
+        while (end - start < MOST_WORDS) {
+            const bool is_parted = is_mark(end, ',') || is_mark(end, ';');
+            const std::size_t next = end + is_parted;
+            if (is_parted ? !goes_on(next) : !is_behind_thing(next))
+                break;
+            const std::size_t next_end = end_of_part(next);
+            if (next_end == next)
+                break;
+            end = next_end;
+        }
         return end;
     }
 };
@@ -245,6 +304,11 @@ std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToke
 std::size_t end_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t end)
 {
     return WayReader(text, tokens).end_behind(end);
+}
+
+std::size_t start_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t start)
+{
+    return WayReader(text, tokens).start_before(start);
 }
 
 }
