@@ -30,10 +30,10 @@ constexpr double TITLED_BESIDE_PATIENT = -7;
 constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
-constexpr double SURE_FIND = -1.5;
-constexpr double SURE_LABELLED = -4;
-constexpr double LENGTH = 0.75;
-constexpr double LENGTH_FOR_LABELLED = 1.1;
+constexpr double SURE_FIND = -1.8;
+constexpr double SURE_LABELLED = -4.5;
+constexpr double LENGTH = 0.9;
+constexpr double LENGTH_FOR_LABELLED = 1.25;
 // Below these it is an institution's, and offered to everybody. Whoever is asked to write to a person may
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
@@ -169,7 +169,8 @@ public:
             const double least = is_labelled                   ? SOME_LABELLED
                                  : match.rule == &rules::EMAIL ? SOME_MAIL
                                                                : SOME_FIND;
-            if (is_public_birth || total < least + more)
+            const bool is_beside_patient = has_sure_datum || odds_at(match.span.start) > PATIENT;
+            if (is_public_birth || total < least + (is_beside_patient ? 0 : more))
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
