@@ -30,19 +30,24 @@ bool is_public_place(std::string_view text, std::size_t address)
     // "Titular: Clínica Fuentes, S.L., CIF B-87114520. Domicilio: …"
     static const Pattern company(R"( \b (?: S\.\h?[LAC]\. | S\.?A\.?S\.? | S\.?R\.?L\b | CIF | C\.I\.F\. | NIT
         | (?i: registro\ mercantil | raz[oó]n\ social ) ) [^\n]*+ $ )");
+    // What examples are given
+    static const Pattern invented(
+        R"( (?i) ^ (?: \p{L}+ \h (?: de \h (?: la \h )? )? )? (?: falsa | inventada | ficticia | imaginaria )
+        \b )");
     const std::string_view window = before(text, address, 90);
     const std::string beginning = window.size() == address ? "\n" : "";
-    return told.occurs_in(window) || company.occurs_in(before(text, address, 200)) ||
+    return invented.occurs_in(after(text, address, 40)) || told.occurs_in(window) ||
+           company.occurs_in(before(text, address, 200)) ||
            letterhead.occurs_in(beginning + std::string(window));
 }
 
-void find_told(std::string_view text, Matches& matches)
+void find_told(std::string_view text, const std::vector<AddressToken>& tokens, Matches& matches)
 {
     // "la carrera solidaria del 8 de noviembre"
     static const Pattern month(
         R"( (?i) ^ \h de \h (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto
         | sep?tiembre | octubre | noviembre | diciembre ) \b )");
-    for (const auto& [span, is_sure] : read_addresses(text)) {
+    for (const auto& [span, is_sure] : read_addresses(text, tokens)) {
         const bool is_known = is_sure || is_home(text, span);
         // "Omeprazol 20"
         const bool is_of_thing = !is_known && known_word(text::words(span.of(text)).front()).is_no_name;
@@ -92,31 +97,6 @@ void find_parted(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
-// "el caserío Sechaj, última casa antes del río": where no number tells it, the way there does.
-void find_by_way(std::string_view text, Matches& matches)
-{
-    static const Pattern way(
-        R"( , \h (?: (?: la | el | en ) \h ){0,2} (?: (?: [uú]ltim | primer | segund | tercer | cuart ) \p{L}{1,2} \h )?
-        (?: casa | port[oó]n | puerta | rancho | detr[aá]s | al \h (?: lado | fondo ) | frente | junto | pasad[oa]
-            | encima | debajo )
-        \h [^.,;:!?"”»\n]{3,50}+ )");
-    static const Pattern place(
-        R"( (?i) \b (?: calle | avenida | camino | carretera | paseo | cuesta | traves[ií]a | callej[oó]n | pasaje
-            | jir[oó]n | carrer | r[uú]a | kalea | barrio | colonia | sector | vereda | caser[ií]o | aldea | cant[oó]n
-            | finca | cortijo )
-        \h (?: (?: de | del | la | las | los | el ) \h ){0,2} (?-i: \p{Lu} ) [^.,;:!?"”»\n\d]{2,40}
-        (?: , [^.,;:!?"”»\n]{3,40} )? $ )");
-    for (const Match& match : way.find_all(text)) {
-        const std::string_view window = before(text, match[0].start, 110);
-        const auto found = place.find(window);
-        if (!found)
-            continue;
-        const std::size_t start = match[0].start - window.size() + found->front().start;
-        if (!is_public_place(text, start))
-            matches.push_back({&rules::ADDRESS_JUDGED, {start, match[0].end}});
-    }
-}
-
 void find_english(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?<! \d ) [0-9]{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
@@ -140,11 +120,23 @@ void find_postcodes(std::string_view text, Matches& matches)
 
 void find_addresses(std::string_view text, Matches& matches)
 {
-    find_told(text, matches);
+    const std::vector<AddressToken> tokens = read_address_tokens(text);
+    const std::size_t before = matches.size();
+    find_told(text, tokens, matches);
+    for (const Span& way : read_ways(text, tokens)) {
+        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
+        const auto part =
+            std::find_if(matches.begin() + before, matches.end(), [&](const DetectorMatch& match) {
+                return match.span.overlaps(way) || Span{match.span.end, way.start}.of(text) == ", ";
+            });
+        if (part != matches.end())
+            part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
+        else if (!is_public_place(text, way.start))
+            matches.push_back({&rules::ADDRESS_JUDGED, way});
+    }
     find_labelled(text, matches);
     find_by_distance(text, matches);
     find_parted(text, matches);
-    find_by_way(text, matches);
     find_english(text, matches);
     find_postcodes(text, matches);
 }

@@ -84,7 +84,7 @@ Matches without_overlaps(Matches matches)
 }
 
 // "Calle Ana López 5": whom a street is named after is nobody's name, and would end the address before its
-// number.
+// number. Nor is a village on the way to a home.
 void drop_names_of_streets(std::string_view text, Matches& matches)
 {
     std::vector<Span> addresses;
@@ -97,7 +97,8 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
             return false;
         const auto next = std::ranges::upper_bound(addresses, match.span.start, {}, &Span::start);
         return next != addresses.begin() && std::prev(next)->contains(match.span) &&
-               std::ranges::any_of(Span{match.span.end, std::prev(next)->end}.of(text), text::is_digit);
+               (std::ranges::any_of(Span{match.span.end, std::prev(next)->end}.of(text), text::is_digit) ||
+                std::ranges::none_of(std::prev(next)->of(text), text::is_digit));
     });
 }
 
@@ -115,6 +116,27 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
             if (const auto rest = parts.find(after(text, match.span.end, 16)))
                 match.span.end += rest->front().end;
     }
+}
+
+// "NHC: 0000000", "600 000 000", "11.111.111-1": what examples have, and nobody else.
+bool is_nobodys_number(std::string_view number)
+{
+    constexpr std::size_t FEWEST = 6;
+    std::string digits(number);
+    std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
+    const std::size_t first_zero = digits.find_last_not_of('0') + 1;
+    return digits.size() >= FEWEST && (digits.find_first_not_of(digits[0]) == std::string::npos ||
+                                       digits.size() - first_zero >= FEWEST + 1);
+}
+
+void drop_nobodys_numbers(std::string_view text, Matches& matches)
+{
+    std::erase_if(matches, [&](const DetectorMatch& match) {
+        const PrivacyCategory category = match.rule->category;
+        return category != PrivacyCategory::PERSON_NAME && category != PrivacyCategory::ADDRESS &&
+               category != PrivacyCategory::EMAIL && category != PrivacyCategory::AGE_OR_DATE &&
+               is_nobodys_number(match.span.of(text));
+    });
 }
 
 // Paco "el Churrero", Amparo la del Estanco
@@ -180,6 +202,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     const NameReader reader(text);
     Matches found = find_by_rules(reader);
     weigh(reader, found);
+    drop_nobodys_numbers(text, found);
     drop_own_names(text, own_names, found);
     drop_names_of_streets(text, found);
     separate(text, found);
