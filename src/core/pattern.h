@@ -7,8 +7,6 @@
 #include <string_view>
 #include <vector>
 
-struct pcre2_real_code_8;
-
 namespace vellamor
 {
 
@@ -49,11 +47,13 @@ public:
     bool occurs_in(std::string_view text) const { return find(text).has_value(); }
 
 private:
+    class Search;
+
     struct Release {
-        void operator()(pcre2_real_code_8* code) const;
+        void operator()(Search* search) const;
     };
 
-    std::unique_ptr<pcre2_real_code_8, Release> code;
+    std::unique_ptr<Search, Release> search;
 };
 
 }

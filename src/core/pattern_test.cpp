@@ -24,4 +24,33 @@ TEST(Pattern, FindsAroundBytesThatAreNoText)
     EXPECT_EQ(matches[1][0].of(text), "niña");
 }
 
+// Whoever is asked much knows where its matches can begin, and finds the same.
+TEST(Pattern, FindsTheSameHoweverMuchItHasSearched)
+{
+    const std::string text =
+        "Ana, su hija, y Ñico; la ñu. hijastra _hija 3hija HIJO; ¿ña? 12 de mayo, 1/2/1950\n"
+        "x12 a\u0301 señora\xFF hija \xC3ñ €5 ’hijo’ y de hijos\nDon Ñato: el 7-8-1949.";
+    const std::string expressions[] = {
+        R"( (?i) \b (?: hij[oa]s? | ñ\pL+ ) \b )",
+        R"( (?i) hij[oa] )",
+        R"( (?<! [\pL\d] ) \d{1,2} [/-] \d [/-] \d{4} \b )",
+        R"( (?<= su\ ) \pL+ )",
+        R"( (?m) ^ \pL+ )",
+        R"( ^ Ana | [’€] \w+ )",
+        R"( \B a )",
+        R"( [^,.;\s]+ ; | \p{Lu} \p{Ll}+ )",
+        R"( ,? \h* y \b )",
+        R"( \pL+ (?= ; ) | \s+ $ )",
+    };
+    for (const std::string& expression : expressions) {
+        const Pattern pattern(expression);
+        const auto first = pattern.find_all(text);
+        EXPECT_FALSE(first.empty()) << expression;
+        for (std::size_t searched = 0; searched < 200'000; searched += text.size())
+            pattern.occurs_in(text);
+        pattern.occurs_in(std::string(200'000, '.'));
+        EXPECT_EQ(pattern.find_all(text), first) << expression;
+    }
+}
+
 }

@@ -23,6 +23,8 @@ public:
     Items lost_denials() const;
     // "Baja" for "sube", and what only the variant denies.
     Items contraries() const;
+    // Whether two sentences are the same but for a "no".
+    bool has_turned_sentence() const;
     // To do something with a treatment of which the original doesn't say so.
     Items added_advice() const;
     // When to ask for help, whom to be careful with: sentences of the original of which the variant has
@@ -37,7 +39,9 @@ public:
     // What a professional decides, where the variant names none.
     Items missing_deciders() const;
     // In a sentence that is nearly the same, a figure of another one is a new one.
-    std::vector<Amount> moved_amounts() const;
+    std::vector<std::pair<Amount, Amount>> moved_amounts() const;
+    // In a long text, the figure that one has become may well stand somewhere else.
+    std::vector<std::pair<Amount, Amount>> amounts_changed_in_place() const;
 
     std::ptrdiff_t denials_in_original() const;
     bool variant_denies() const;
@@ -49,6 +53,7 @@ private:
 
     const Text original;
     const Text variant;
+    const std::vector<Amount> original_amounts;
     const std::vector<Amount> variant_amounts;
 };
 

@@ -1,7 +1,6 @@
 #include "privacy/detector/address_reader.h"
 
 #include "core/text.h"
-#include "privacy/detector/address_words.h"
 
 namespace vellamor::privacy
 {
@@ -12,10 +11,10 @@ namespace
 using Token = AddressToken;
 using Kind = Token::Kind;
 
-class Reader
+class Reader : AddressWords
 {
 public:
-    explicit Reader(std::string_view text) : text(text), tokens(read_address_tokens(text)) {}
+    using AddressWords::AddressWords;
 
     std::vector<Address> read() const
     {
@@ -29,26 +28,6 @@ public:
 
 private:
     // All that follow tell where a part ends, or where it would begin if it isn't there.
-
-    const Token& token(std::size_t at) const
-    {
-        static const Token NONE{.kind = Kind::LINE_END};
-        return at < tokens.size() ? tokens[at] : NONE;
-    }
-
-    bool is_mark(std::size_t at, char mark) const
-    {
-        return token(at).kind == Kind::MARK && token(at).mark == mark;
-    }
-
-    bool has_role(std::size_t at, int roles) const { return (token(at).roles & roles) != 0; }
-
-    bool is_word(std::size_t at, std::string_view word) const
-    {
-        const Span& span = token(at).span;
-        return span.size() == word.size() && (text[span.start] | 0x20) == word[0] &&
-               text::lower(span.of(text)) == word;
-    }
 
     bool touches(std::size_t at) const { return token(at).span.start == token(at - 1).span.end; }
 
@@ -64,8 +43,6 @@ private:
         return word.size() > 1 && text::is_upper_case(text::first_character(
                                       word.substr(word.size() - 1 - ((word.back() & 0x80) != 0))));
     }
-
-    std::size_t past(std::size_t at, char mark) const { return is_mark(at, mark) ? at + 1 : at; }
 
     // "nº", "No.", "#", "número"
     std::size_t number_sign(std::size_t at) const
@@ -114,9 +91,12 @@ private:
             return token(letter).is_capitalised &&
                    (token(letter + 1).kind == Kind::MARK || token(letter + 1).kind == Kind::LINE_END);
         };
-        while (has_role(end, SUFFIX) || (is_letter(end) && (touches(end) || is_last(end))))
+        while (has_role(end, SUFFIX) ||
+               (is_letter(end) && (touches(end) || is_last(end) || has_role(end + 1, SUFFIX))))
             ++end;
-        if (is_mark(end, '-') && token(end + 1).kind == Kind::NUMBER && token(end + 1).span.size() <= 4)
+        // "9955-0143" is a telephone.
+        if (is_mark(end, '-') && token(end + 1).kind == Kind::NUMBER &&
+            token(end + 1).span.size() + token(at).span.size() < 8 && token(end + 1).span.size() <= 4)
             end += 2;
         // "1-0774-0218"
         return is_mark(end, '-') && touches(end) && token(end + 1).kind == Kind::NUMBER ? at : end;
@@ -139,7 +119,7 @@ private:
             return numeral(number);
         // "veintidós primero"
         const std::size_t told = numeral(start);
-        if (told > start && has_role(told, ORDINAL))
+        if (told > start && has_role(told, ORDINAL | LONE_FLOOR))
             return told;
         const std::size_t end = digits(number);
         return end > number ? end : at;
@@ -246,7 +226,8 @@ private:
         constexpr std::size_t MOST_WORDS = 5;
         std::size_t end = at;
         const auto has_number = [&](std::size_t next) {
-            return house(next) > next || unit(next) > next || floor(next, false) > next;
+            const std::size_t behind = past(next, ',');
+            return house(next) > next || unit(behind) > behind || floor(next, false) > next;
         };
         while (token(end).kind == Kind::WORD && end - at < MOST_WORDS && !has_number(end))
             ++end;
@@ -262,6 +243,13 @@ private:
 
     std::size_t street(std::size_t at, Told& told) const
     {
+        // "la 59 x 72 y 74"
+        if (token(at).kind == Kind::NUMBER && (is_word(at + 1, "x") || is_word(at + 1, "por")) &&
+            token(at + 2).kind == Kind::NUMBER && is_word(at + 3, "y") &&
+            token(at + 4).kind == Kind::NUMBER) {
+            ++told.streets;
+            return at + 5;
+        }
         // "3 calle", "5a calle oriente"
         if (token(at).kind == Kind::NUMBER && token(at).span.size() <= 2) {
             std::size_t kind = at + 1;
@@ -283,6 +271,9 @@ private:
                                     (token(past(at + 1, '.')).kind == Kind::ORDINAL_SIGN ||
                                      (is_word(at, "c") && (is_mark(at + 1, '/') || is_mark(at + 1, '.'))));
         const bool is_part = at > 0 && touches(at) && token(at - 1).kind == Kind::NUMBER;
+        // "placa SJB 15022" is a car's, "plaça Major" is a square.
+        if (is_word(at, "placa"))
+            return at;
         if ((!has_role(at, STREET | PERHAPS_STREET) && !is_letter_kind) || is_part)
             return at;
         // "cuesta." ends a sentence.
@@ -333,7 +324,15 @@ private:
         const std::size_t first = has_role(at, PARTICLE) && token(at + 1).is_capitalised ? at + 1 : at;
         if (token(at).kind != Kind::WORD || has_role(first, STREET | PARTICLE) || is_in_capitals(first))
             return at;
-        // "caupolicán 1290 depto 51"
+        // "caupolicán 1290 depto 51", "iturribide en el cincuenta y tres cuarto izquierda"
+        if (!token(at).is_capitalised && is_word(at + 1, "en") && is_word(at + 2, "el")) {
+            const std::size_t number = std::max(numeral(at + 3), digits(at + 3));
+            if (token(at).roles != 0 || number == at + 3 || floor(number, false) == number)
+                return at;
+            ++told.small_streets;
+            ++told.numbers;
+            return number;
+        }
         if (!token(at).is_capitalised) {
             const std::size_t end = digits(at + 1);
             if (token(at).roles != 0 || end == at + 1 || touches(at + 1) || !has_role(end, UNIT) ||
@@ -345,7 +344,11 @@ private:
         }
         const std::size_t named = name(at);
         const std::size_t number = past(named, ',');
-        const std::size_t end = has_role(named, CROSSING) ? beside(named) : house(named);
+        // "Preguntar por Ana"
+        const bool is_asked_for = is_word(named, "por") && token(named + 1).kind != Kind::NUMBER;
+        const std::size_t end = is_asked_for                ? named
+                                : has_role(named, CROSSING) ? beside(named)
+                                                            : house(named);
         // "SatO2", "R4"
         const bool is_part =
             touches(number) || (token(number).kind == Kind::WORD && number_sign(number) == number &&
@@ -355,11 +358,18 @@ private:
         // "Josefa, 82"
         const bool is_age = is_mark(named, ',') && end == number + 1 && token(number).span.size() < 3 &&
                             floor(link(end), true) == link(end) && unit(link(end)) == link(end);
+        // "Ebell, 2013", "Viena, 1847"
+        const std::string_view figures = token(number).span.of(text);
+        const bool is_year = end == number + 1 && figures.size() == 4 && "1500" < figures &&
+                             figures < "2100" && floor(link(end), true) == link(end) &&
+                             unit(link(end)) == link(end);
+        // "6093 KZM"
+        const bool is_plate = figures.size() == 4 && token(end).span.size() == 3 && is_in_capitals(end);
         const bool counts =
             token(end).kind == Kind::WORD && !token(end).is_capitalised &&
             (token(end).roles & (UNIT | LONE_FLOOR | CROSSING | ORDINAL | BESIDE | PARTICLE)) == 0 &&
             token(end).span.size() > 1;
-        if (counts || is_age)
+        if (counts || is_age || is_year || is_plate)
             return at;
         ++told.names;
         ++told.numbers;
@@ -485,16 +495,13 @@ private:
         addresses.push_back({{tokens[at].span.start, tokens[end - 1].span.end}, is_sure});
         return end;
     }
-
-    const std::string_view text;
-    const std::vector<Token> tokens;
 };
 
 }
 
-std::vector<Address> read_addresses(std::string_view text)
+std::vector<Address> read_addresses(std::string_view text, const std::vector<AddressToken>& tokens)
 {
-    return Reader(text).read();
+    return Reader(text, tokens).read();
 }
 
 }

@@ -15,7 +15,7 @@ namespace
 
 using Kind = AddressToken::Kind;
 
-std::uint16_t roles_of(const std::string& word)
+std::uint32_t roles_of(const std::string& word)
 {
     static const auto roles = [] {
         constexpr std::pair<AddressRole, std::string_view> LISTS[] = {
@@ -25,22 +25,22 @@ std::uint16_t roles_of(const std::string& word)
                 avinguda travessera callejon calleja callejuela costanilla urbanizacion urb barriada barrio bda caserio
                 poligono carrera cra kra kr cr transversal transv trv tv diagonal diag dg autopista privada jr jiron circular
                 cdla ciudadela colonia col cerrada calzada calz andador retorno circuito prolongacion prol
-                fraccionamiento fracc alameda malecon cami)"},
+                fraccionamiento fracc alameda malecon cami lotificacion)"},
             {PERHAPS_STREET,
              R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
                 poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
-                cortijada parroquia cooperativa condominio via senda zona corredera torre quinta)"},
+                cortijada parroquia cooperativa condominio via senda zona corredera torre quinta cerro ruta compania)"},
             {UNIT,
              R"(portal piso planta puerta pta escalera esc bloque block blq bl torre apto apartamento apt ap apartado
                 depto dpto dto depa departamento interior int casa chalet chale villa manzana mza mz lote lt solar
                 local oficina etapa km kilometro supermanzana bungalow nave parcela buzon edificio letra sector zona
-                cuadra box habitacion)"},
+                cuadra box habitacion timbre pasillo plan manzano)"},
             {SIDE,
              R"(izquierda izq izda izqda ezkerra ezker eskuina eskuin derecha dcha drcha dcho dreta dereita drta esquerra ezk esk centro ctro
                 interior int exterior ext puerta pta)"},
             {ORDINAL,
              R"(primero primera primer segundo segunda tercero tercera tercer cuarto cuarta quinto quinta
-                sexto sexta septimo septima octavo octava noveno novena decimo decima)"},
+                sexto sexta septimo septima octavo octava noveno novena decimo decima ultimo ultima)"},
             {NUMERAL,
              R"(uno una dos tres cuatro cinco seis siete ocho nueve diez once doce trece catorce quince
                 dieciseis diecisiete dieciocho diecinueve veinte veintiuno veintidos veintitres veinticuatro
@@ -53,10 +53,23 @@ std::uint16_t roles_of(const std::string& word)
             {SUFFIX, "bis sur norte este oeste oriente poniente"},
             {DISTANCE, "metros mts mt m varas cuadras cuadra pasos"},
             {BESIDE, "frente contiguo junto detras atras encima debajo pegado lado espaldas vuelta entrada "
-                     "casa porton puerta costado"},
+                     "casa porton puerta costado arriba enfrente pasando"},
+            {DWELLING,
+             R"(casa casas casita casona caserio cortijo masia rancho chalet chale piso bajo bajos atico azotea
+                buhardilla portal puerta patio privada choza caseta finca edificio bloque altos cabana torre tranquera
+                apartamento departamento chacra soportal zaguan ruca rancheria bohio)"},
+            {LIVING,
+             R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
+                duerme duermen dormia alquila alquilan alquilaba ubica encuentras domicilio direccion senas llegar)"},
+            {NEAR,
+             R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
+                subiendo bajando llegando entrando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},
+            {ELSE,
+             R"(ella ellos ellas yo usted me te le les nos pero porque aunque entonces son ay no tiene tenia fue era
+                cuando)"},
             {SHORT_TITLE,
              "dr dra sta sto gral s fco ntra sra sr cap prof tte cnel cmdte pdte ing hnos mons fr"}};
-        std::unordered_map<std::string, std::uint16_t> roles;
+        std::unordered_map<std::string, std::uint32_t> roles;
         for (const auto& [role, words] : LISTS)
             for (const std::string_view word : text::split_white_space(words))
                 roles[std::string(word)] |= role;
@@ -83,6 +96,11 @@ char mark_of(char32_t character)
     }
 }
 
+}
+
+bool AddressWords::is_same(const Span& span, std::string_view word) const
+{
+    return span.of(text) == word || text::lower(span.of(text)) == word;
 }
 
 std::vector<AddressToken> read_address_tokens(std::string_view text)

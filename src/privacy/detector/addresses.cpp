@@ -30,19 +30,24 @@ bool is_public_place(std::string_view text, std::size_t address)
     // "Titular: Clínica Fuentes, S.L., CIF B-87114520. Domicilio: …"
     static const Pattern company(R"( \b (?: S\.\h?[LAC]\. | S\.?A\.?S\.? | S\.?R\.?L\b | CIF | C\.I\.F\. | NIT
         | (?i: registro\ mercantil | raz[oó]n\ social ) ) [^\n]*+ $ )");
+    // What examples are given
+    static const Pattern invented(
+        R"( (?i) ^ (?: \p{L}+ \h (?: de \h (?: la \h )? )? )? (?: falsa | inventada | ficticia | imaginaria )
+        \b )");
     const std::string_view window = before(text, address, 90);
     const std::string beginning = window.size() == address ? "\n" : "";
-    return told.occurs_in(window) || company.occurs_in(before(text, address, 200)) ||
+    return invented.occurs_in(after(text, address, 40)) || told.occurs_in(window) ||
+           company.occurs_in(before(text, address, 200)) ||
            letterhead.occurs_in(beginning + std::string(window));
 }
 
-void find_told(std::string_view text, Matches& matches)
+void find_told(std::string_view text, const std::vector<AddressToken>& tokens, Matches& matches)
 {
     // "la carrera solidaria del 8 de noviembre"
     static const Pattern month(
         R"( (?i) ^ \h de \h (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto
         | sep?tiembre | octubre | noviembre | diciembre ) \b )");
-    for (const auto& [span, is_sure] : read_addresses(text)) {
+    for (const auto& [span, is_sure] : read_addresses(text, tokens)) {
         const bool is_known = is_sure || is_home(text, span);
         // "Omeprazol 20"
         const bool is_of_thing = !is_known && known_word(text::words(span.of(text)).front()).is_no_name;
@@ -92,29 +97,30 @@ void find_parted(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
-// "el caserío Sechaj, última casa antes del río": where no number tells it, the way there does.
-void find_by_way(std::string_view text, Matches& matches)
+// "Joaquín Requena 1847, apto. 302", "la pensión de Belgrano al 900": streets that are only called by name
+void find_by_number(std::string_view text, Matches& matches)
 {
-    static const Pattern way(
-        R"( , \h (?: (?: la | el | en ) \h ){0,2} (?: (?: [uú]ltim | primer | segund | tercer | cuart ) \p{L}{1,2} \h )?
-        (?: casa | port[oó]n | puerta | rancho | detr[aá]s | al \h (?: lado | fondo ) | frente | junto | pasad[oa]
-            | encima | debajo )
-        \h [^.,;:!?"”»\n]{3,50}+ )");
-    static const Pattern place(
-        R"( (?i) \b (?: calle | avenida | camino | carretera | paseo | cuesta | traves[ií]a | callej[oó]n | pasaje
-            | jir[oó]n | carrer | r[uú]a | kalea | barrio | colonia | sector | vereda | caser[ií]o | aldea | cant[oó]n
-            | finca | cortijo )
-        \h (?: (?: de | del | la | las | los | el ) \h ){0,2} (?-i: \p{Lu} ) [^.,;:!?"”»\n\d]{2,40}
-        (?: , [^.,;:!?"”»\n]{3,40} )? $ )");
-    for (const Match& match : way.find_all(text)) {
-        const std::string_view window = before(text, match[0].start, 110);
-        const auto found = place.find(window);
-        if (!found)
-            continue;
-        const std::size_t start = match[0].start - window.size() + found->front().start;
-        if (!is_public_place(text, start))
-            matches.push_back({&rules::ADDRESS_JUDGED, {start, match[0].end}});
-    }
+    static const Pattern unit(
+        R"( \d , \h (?i: ap[ta]?r?to | apt | d(?:e)?pto | piso | int | unidad | timbre ) \b )");
+    static const Pattern in_house(
+        R"( \b \p{Lu} [\pL.]+ (?: \h (?: de \h | del \h | la \h | los \h )* \p{Lu} [\pL.]+ ){0,3}
+        \h \d{2,5} , \h (?i: ap[ta]?r?to | apt | d(?:e)?pto | piso | int | unidad | timbre ) \.? \h [\dA-Z]{1,5} \b )");
+    constexpr std::size_t LONGEST = 60;
+    for (const Match& match : find_around(text, in_house, unit.find_all(text), LONGEST, LONGEST))
+        matches.push_back({&rules::ADDRESS_ES, match[0]});
+
+    static const Pattern hundred(
+        R"( \h al \h \d{1,2} 00 \b (?! [.,]? \d | \h? (?: % | [mµ]?[gl] \b | euros | pesos ) ) )");
+    static const Pattern by_hundred(
+        R"( (?<= \b en \h | \b por \h | \b a \h | \b de \h | \b calle \h ) (?! \d )
+        \pL{4,14} (?: \h \pL{3,14} )? \h al \h \d{1,2} 00 \b )");
+    for (const Match& match : find_around(text, by_hundred, hundred.find_all(text), LONGEST, LONGEST))
+        matches.push_back({&rules::ADDRESS_JUDGED, match[0]});
+
+    // "Gloria, la del 5.º C"
+    static const Pattern floor(R"( (?<= \b del \h ) \d{1,2} \.? [ºª°] \.? \h [A-H] \b )");
+    for (const Match& match : floor.find_all(text))
+        matches.push_back({&rules::ADDRESS_JUDGED, match[0]});
 }
 
 void find_english(std::string_view text, Matches& matches)
@@ -140,11 +146,24 @@ void find_postcodes(std::string_view text, Matches& matches)
 
 void find_addresses(std::string_view text, Matches& matches)
 {
-    find_told(text, matches);
+    const std::vector<AddressToken> tokens = read_address_tokens(text);
+    const std::size_t before = matches.size();
+    find_told(text, tokens, matches);
+    for (std::size_t told = before; told < matches.size(); ++told) {
+        Span& span = matches[told].span;
+        span = {start_with_way(text, tokens, span.start), end_with_way(text, tokens, span.end)};
+    }
+    for (Span way : read_ways(text, tokens)) {
+        way.start = start_with_way(text, tokens, way.start);
+        const auto is_part = [&](const DetectorMatch& match) { return match.span.overlaps(way); };
+        if (std::none_of(matches.begin() + before, matches.end(), is_part) &&
+            !is_public_place(text, way.start))
+            matches.push_back({&rules::ADDRESS_JUDGED, way});
+    }
     find_labelled(text, matches);
     find_by_distance(text, matches);
     find_parted(text, matches);
-    find_by_way(text, matches);
+    find_by_number(text, matches);
     find_english(text, matches);
     find_postcodes(text, matches);
 }

@@ -60,7 +60,7 @@ QuasiIdentifiers quasi_identifiers(std::string_view text, const Span& sentence, 
             ages.push_back(match->span);
         else if (match->rule->category == PrivacyCategory::AGE_OR_DATE)
             dates.push_back(match->span);
-        else if (match->rule == &rules::BED_ROOM)
+        else if (match->rule->name == rules::BED_ROOM.name)
             care.push_back(match->span);
     }
 

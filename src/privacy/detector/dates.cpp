@@ -20,32 +20,39 @@ const std::string MONTHS = R"( (?:
 // What the words before a date say that happened then; none when they say nothing.
 const Rule* event_rule(std::string_view text, const Span& date)
 {
-    static constexpr std::string_view births[] = {"nacid",     "nacimiento", "f. nac", "f.nac",
-                                                  "fecha nac", "born",       "birth",  "dob",
-                                                  "nació",     "nacio",      "nace ",  "nací "};
-    static constexpr std::string_view clinical_events[] = {
-        "ingres",   "alta",       "intervenid", "operad",   "falleci",  "consulta", "cita",
-        "admitted", "discharged", "surgery",    "visto el", "vista el", "atendid",  "diagnosticad",
-        "exitus",   "defunción",  "defuncion",  "died",     "seen on",  "acudió",   "acudio"};
+    // "donación" and "coordinación" have "nació" in them, and "falta" has "alta".
+    static const Pattern births(
+        R"( (?i) \b (?: nacid | nacimiento | naci[oó] \b | nac[ií] \s | nace \s | born | birth | dob )
+        | \b f (?: \. \s? | echa \s ) nac )");
+    static const Pattern clinical_events(
+        R"( (?i) \b (?: ingres | alta \b | intervenid | operad | falleci | consulta | cita
+        | admitted | discharged | surgery | vist[oa] \s el | atendid | diagnosticad | [eé]xitus | defunci[oó]n | died
+        | seen \s on | acudi[oó] ) )");
 
     // "El 17 de enero de 1935 nació en Cazorla"
     static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
     static const Pattern abbreviated_birth(
         R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b | (?<! \S ) n\. \s? $ ) )");
+    // "y nació a las cinco cincuenta y dos, el"
+    static const Pattern born_long_before(
+        R"( (?i) \b nac(?: i[oó] | id[oa]s? | e ) \b (?! [^.;:\n]* \b (?: muri | mor |
+        fallec | cas[oó] | oper | ingres | atend | vin | lleg | public ) ) [^.;:\n]* \b el \s $ )");
     // Nobody alive
     static const Pattern long_ago(R"( \b 1 [0-8] \d\d $ )");
+    static const Pattern goes_on_long_ago(R"( (?i) ^ \s de \s mil \s (?: qui | sei | set | och ) )");
     // Of a page of the web: "Consultado el 04/02/2024"
     static const Pattern looked_up(R"( (?i) \b consultad[oa] (?: \s el )? :? \s $ )");
-    if (long_ago.occurs_in(date.of(text)))
+    if (long_ago.occurs_in(date.of(text)) || goes_on_long_ago.occurs_in(after(text, date.end, 16)))
         return nullptr;
-    // "un recién nacido en París, en julio de 1921", "donación de sangre, sábado 15 de marzo"
-    static const Pattern newborn(R"( (?i) reci[eé]n \h nacid | donaci )");
+    // "un recién nacido en París, en julio de 1921"
+    static const Pattern newborn(R"( (?i) reci[eé]n \h nacid )");
     const std::string window = lower_before(text, date.start, 36);
-    if ((contains_any(window, births) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
-        born_then.occurs_in(after(text, date.end, 12)))
+    if ((births.occurs_in(window) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
+        born_then.occurs_in(after(text, date.end, 12)) ||
+        born_long_before.occurs_in(before(text, date.start, 60)))
         return &rules::BIRTH_DATE;
     const bool is_clinical =
-        contains_any(window, clinical_events) && !looked_up.occurs_in(before(text, date.start, 20));
+        clinical_events.occurs_in(window) && !looked_up.occurs_in(before(text, date.start, 20));
     return is_clinical ? &rules::CLINICAL_EVENT_DATE : nullptr;
 }
 
@@ -53,6 +60,13 @@ const Rule* event_rule(std::string_view text, const Span& date)
 bool is_plausible(std::uint32_t first, std::uint32_t second)
 {
     return 1 <= first && first <= 31 && 1 <= second && (second <= 12 || (first <= 12 && second <= 31));
+}
+
+bool names_somebody(std::string_view text)
+{
+    return std::ranges::any_of(text::words(text), [](std::string_view word) {
+        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
+    });
 }
 
 // "Anselmo Torres, 30/06/1941", "Elvira Urrutia · 1/1/40": what lists give beside a name, when it is of the
@@ -63,11 +77,17 @@ bool stands_behind_name(std::string_view text, const Span& date)
     std::string_view said = before(text, date.start, 64);
     if (const std::size_t line = said.rfind('\n'); line != std::string_view::npos)
         said.remove_prefix(line + 1);
-    if (!said.ends_with('(') && !last_century.occurs_in(date.of(text)))
-        return false;
-    return std::ranges::any_of(text::words(said), [](std::string_view word) {
-        return text::is_upper_case(text::first_character(word)) && known_word(word).is_sure_name();
-    });
+    return (said.ends_with('(') || last_century.occurs_in(date.of(text))) && names_somebody(said);
+}
+
+// "«Biel Sanchis, 30 de agosto de 2016», SIP …". At the end of its line it is rather a letter's day.
+bool goes_with_name(std::string_view text, const Span& date)
+{
+    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ \h \p{Lu} [\p{L}'-]+ , \h $ )");
+    const char next = byte_at(text, date.end);
+    const std::string_view said = before(text, date.start, 48);
+    const auto found = next == '\n' || next == '\0' ? std::nullopt : name.find(said);
+    return found && names_somebody(found->front().of(said));
 }
 
 void find_numeric(std::string_view text, Matches& matches)
@@ -107,39 +127,67 @@ void find_written(std::string_view text, Matches& matches)
         // "3 de mayo" alone is no personal date.
         const bool has_year = std::ranges::all_of(date.substr(date.size() - 4), text::is_digit);
         const Rule* event = event_rule(text, match[0]);
+        if (!event && has_year && date.substr(date.size() - 4) >= "1900" && goes_with_name(text, match[0]))
+            event = &rules::BIRTH_DATE_UNSURE;
         if (event || has_year)
             matches.push_back({event ? event : &rules::DATE_TEXT, match[0]});
     }
 }
 
+const std::string SAID_YEAR =
+    R"( (?: (?: (?: mil\snovecientos | dos\smil ) \s )? (?: uno | dos | tres | cuatro | cinco
+    | seis | siete | ocho | nueve | diez | once | doce | trece | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta
+    | cuarenta | cincuenta | sesenta | setenta | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) | dos\smil ) )";
+
+// "cumple años el", "cumplió cien años el", "su cumpleaños, que es el"
+bool is_birthday(std::string_view text, const Span& day)
+{
+    static const Pattern birthday(
+        R"( (?i) \b (?: cumpl(?: e | en | o | i[oó] | ir[aáeé] | ía ) (?: (?: \s \p{L}+ | \s \d{1,3} ){1,3} \s años )? (?: \s \d{1,3} )?
+        (?: \s años )? | cumpleaños (?: [^.;\n]{0,24} \s es )? ) (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
+    return birthday.occurs_in(before(text, day.start, 56));
+}
+
 // As people say and write it: "9 de enero del 58", "3 del 5 del 88", "enero del 41", "17 de enero",
-// "2-VII-1939", "catorce del seis del setenta y nueve". Of a birth only.
-void find_odd_births(std::string_view text, Matches& matches)
+// "2-VII-1939", "catorce del seis del setenta y nueve", "el día de la Candelaria del 51". Of a birth, or with
+// a year that may be one's.
+void find_odd_dates(std::string_view text, Matches& matches)
 {
     static const std::string YEAR =
         R"( (?: \s (?: de | del | del\saño | en )? \s? [’']? (?: \d{4} | \d{2} ) \b ) )";
     static const std::string WORDS =
         R"( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece
-        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta | cuarenta | cincuenta | sesenta | setenta
-        | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) )";
+        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | treinta (?: \s y \s uno )? ) )";
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
-        MONTHS + R"( \b ) | )" + MONTHS + " \\b ) " + YEAR + R"( ?+
+        MONTHS + R"( \b ) | )" + MONTHS + " \\b ) (" + YEAR + R"( )?+
         | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
-        | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \1 (?: \d{4} | \d{2} ) \b
+        | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \2 (?: \d{4} | \d{2} ) \b
         | )" +
-        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
-        R"( ) (?: \s del? \s (?: \d{4} | (?: (?: mil\snovecientos | dos\smil ) \s )? )" + WORDS +
-        " ) )?+ \\b ) ");
-    static const Pattern birthday(
-        R"( (?i) \b (?: cumpl[eo] | cumplir[ée] | cumpleaños | cumple ) (?: \s \d{1,3} )? (?: \saños )?
-        (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
-    static const Pattern birth(R"( (?i) \b (?: nac | f\.?\h?n | n\. | dob\b | born | birth | cumpl ) )");
-    for (const Match& match : find_around(text, pattern, birth.find_all(text), 40, 80))
-        if (event_rule(text, match[0]) == &rules::BIRTH_DATE ||
-            birthday.occurs_in(before(text, match[0].start, 32)))
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
+        SAID_YEAR + R"( ) )?+ \b ) )");
+    for (const Match& match : pattern.find_all(text))
+        if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
+        else if (match[3].size() > 0 || (match[1].size() > 0 && text::is_digit(text[match[0].start])))
+            matches.push_back({&rules::DATE_TEXT, match[0]});
+}
+
+// "nació el día de la Candelaria del 51", "es de la víspera de Santa Águeda, del cuarenta y cinco"
+void find_feasts(std::string_view text, Matches& matches)
+{
+    static const Pattern feast(R"( (?i) \b (?: (?: el | la ) \s (?: mero \s )? )? (?:
+          (?: d[ií]a | v[ií]spera | noche | lunes | martes | mi[eé]rcoles | jueves | viernes | s[aá]bado | domingo )
+          \s (?: de | del ) (?: \s \p{L}+ ){1,6}? | nochebuena | nochevieja | navidad | año \s nuevo )
+        ,? \s (?: de | del ) \s (?: año \s )? (?: \d{4} | [’']? \d{2} | )" +
+                               SAID_YEAR + " ) \\b");
+    static const Pattern birth(R"( (?i) \b (?: nac(?: i | í | e ) | cumpl | fecha ) )");
+    constexpr std::size_t NEAR = 70;
+    for (const Match& match : feast.find_all(text))
+        matches.push_back(
+            {birth.occurs_in(before(text, match[0].start, NEAR)) ? &rules::BIRTH_DATE : &rules::DATE_TEXT,
+             match[0]});
 }
 
 // "nacido en 1965", "es del 57"
@@ -162,7 +210,8 @@ void find_dates(std::string_view text, Matches& matches)
     find_birth_years(text, matches);
     find_numeric(text, matches);
     find_written(text, matches);
-    find_odd_births(text, matches);
+    find_odd_dates(text, matches);
+    find_feasts(text, matches);
 }
 
 }

@@ -84,7 +84,7 @@ Matches without_overlaps(Matches matches)
 }
 
 // "Calle Ana López 5": whom a street is named after is nobody's name, and would end the address before its
-// number.
+// number. Nor is a village on the way to a home.
 void drop_names_of_streets(std::string_view text, Matches& matches)
 {
     std::vector<Span> addresses;
@@ -97,7 +97,25 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
             return false;
         const auto next = std::ranges::upper_bound(addresses, match.span.start, {}, &Span::start);
         return next != addresses.begin() && std::prev(next)->contains(match.span) &&
-               std::ranges::any_of(Span{match.span.end, std::prev(next)->end}.of(text), text::is_digit);
+               (std::ranges::any_of(Span{match.span.end, std::prev(next)->end}.of(text), text::is_digit) ||
+                std::ranges::none_of(std::prev(next)->of(text), text::is_digit));
+    });
+}
+
+// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials.
+void drop_names_in_numbers(Matches& matches)
+{
+    std::vector<Span> numbers;
+    for (const DetectorMatch& match : matches)
+        if (match.rule == &rules::NUMBER_JUDGED)
+            numbers.push_back(match.span);
+    constexpr std::size_t LONGEST_CODE = 4;
+    std::erase_if(matches, [&](const DetectorMatch& match) {
+        return match.rule->category == PrivacyCategory::PERSON_NAME &&
+               std::ranges::any_of(numbers, [&](const Span& number) {
+                   return number.overlaps(match.span) &&
+                          (match.span.start > number.start || match.span.size() <= LONGEST_CODE);
+               });
     });
 }
 
@@ -117,11 +135,34 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
     }
 }
 
+// "NHC: 0000000", "600 000 000", "11.111.111-1": what examples have, and nobody else.
+bool is_nobodys_number(std::string_view number)
+{
+    constexpr std::size_t FEWEST = 6;
+    std::string digits(number);
+    std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
+    const std::size_t first_zero = digits.find_last_not_of('0') + 1;
+    return digits.size() >= FEWEST && (digits.find_first_not_of(digits[0]) == std::string::npos ||
+                                       digits.size() - first_zero >= FEWEST + 1);
+}
+
+void drop_nobodys_numbers(std::string_view text, Matches& matches)
+{
+    std::erase_if(matches, [&](const DetectorMatch& match) {
+        const PrivacyCategory category = match.rule->category;
+        return category != PrivacyCategory::PERSON_NAME && category != PrivacyCategory::ADDRESS &&
+               category != PrivacyCategory::EMAIL && category != PrivacyCategory::AGE_OR_DATE &&
+               is_nobodys_number(match.span.of(text));
+    });
+}
+
 // Paco "el Churrero", Amparo la del Estanco
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
     static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
-        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+ ) )");
+        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        # "manolito el de las bicicletas"
+        | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
         Span& name = kept[match].span;
         if (kept[match].rule->category != PrivacyCategory::PERSON_NAME)
@@ -180,8 +221,10 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     const NameReader reader(text);
     Matches found = find_by_rules(reader);
     weigh(reader, found);
+    drop_nobodys_numbers(text, found);
     drop_own_names(text, own_names, found);
     drop_names_of_streets(text, found);
+    drop_names_in_numbers(found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));

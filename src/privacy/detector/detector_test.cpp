@@ -1,5 +1,6 @@
 #include "privacy/detector/detector.h"
 
+#include "privacy/detector/address_reader.h"
 #include "privacy/detector/judgement.h"
 #include "privacy/detector/learning.h"
 #include <fmt/format.h>
@@ -245,6 +246,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
          "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
         {"ClinicalTrials 2021", ""},
         {"a las 10:22:31.12345678Z", ""},
+        {"a las 10:22:12.345678Z", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -262,6 +264,11 @@ TEST(Detector, KnowsOtherCountries)
         {"C.I.: V-4.512.887", "NATIONAL_ID «V-4.512.887»"},
         {"RUT: 15.512.887-K", "NATIONAL_ID «15.512.887-K»"},
         {"CUI 2547 81903 0101", "NATIONAL_ID «2547 81903 0101»"},
+        {"me da 18.442.907-1 de corrido", "NATIONAL_ID «18.442.907-1»"},
+        {"DPI de ella: 2287 41960 0507", "NATIONAL_ID «2287 41960 0507»"},
+        {"carnet plastificado, 2890116 CB", "NATIONAL_ID «2890116 CB»"},
+        {"+56 9 8140 2276", "PHONE_INTL «+56 9 8140 2276»"},
+        {"al 312 555 0184", "PHONE_US «312 555 0184»"},
         {"Ficha clínica: 118.402", "MRN «Ficha clínica: 118.402»"},
         {"HC en papel nº 5643", "MRN «HC en papel nº 5643»"},
         {"Afiliado nº 2-27884512/00", "HEALTH_CARD «Afiliado nº 2-27884512/00»"},
@@ -281,6 +288,71 @@ TEST(Detector, KnowsOtherCountries)
 
     for (const auto& [text, found] : cases)
         EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
+{
+    const struct {
+        std::string_view text;
+        std::string_view found;
+    } cases[] = {
+        {"cédula cuatro millones ciento ochenta y siete mil doscientos seis",
+         "ES_DNI_ETIQUETADO «cuatro millones ciento ochenta y siete mil doscientos seis»"},
+        {"cédula 4 guion 188 guion 902", "ES_DNI_ETIQUETADO «4 guion 188 guion 902»"},
+        {"la curp es equis i erre jota dieciséis doce doce hache",
+         "NATIONAL_ID «equis i erre jota dieciséis doce doce hache»"},
+        {"el celular es dos veintidós cinco cincuenta y cinco cero uno noventa y tres",
+         "PHONE_ES_CONTEXTO «dos veintidós cinco cincuenta y cinco cero uno noventa y tres»"},
+        {"nueve, ochenta y uno, treinta, cero cuatro, sesenta y dos",
+         "PHONE_ES_CONTEXTO «nueve, ochenta y uno, treinta, cero cuatro, sesenta y dos»"},
+        {"el correo es ane, punto, lasa, arroba, correo, punto, es",
+         "EMAIL «ane, punto, lasa, arroba, correo, punto, es»"},
+        {"nació el día de la Candelaria del 51", "BIRTH_DATE «el día de la Candelaria del 51»"},
+        {"nacida la víspera de Reyes del cuarenta y siete",
+         "BIRTH_DATE «la víspera de Reyes del cuarenta y siete»"},
+        {"cumplió cien años el 12 de octubre", "BIRTH_DATE «12 de octubre»"},
+
+        {"la historia de ciento veinte mil trescientas personas", ""},
+        {"ganamos tres a uno, cuatro a dos y cinco a cero", ""},
+        {"nació el seis de agosto de mil ochocientos ochenta", ""},
+    };
+
+    for (const auto& [text, found] : cases)
+        EXPECT_EQ(found_in(text), found) << text;
+}
+
+// Where neither a street nor a number tells it. Whose home it is, is judged afterwards.
+TEST(Detector, ReadsTheWayToAHome)
+{
+    const struct {
+        std::string_view text;
+        std::string_view way;
+    } cases[] = {
+        {"Vive encima de la panadería de la plaza de Alpedrete, y canta.",
+         "encima de la panadería de la plaza de Alpedrete"},
+        {"vive sola en la última casa del camino del molino.", "la última casa del camino del molino"},
+        {"Es la casa que hace esquina con el lavadero, la del balcón azul. No hay timbre.",
+         "la casa que hace esquina con el lavadero, la del balcón azul"},
+        {"Para llegar: pasado el puente, segunda tranquera. Ojo con el perro.",
+         "pasado el puente, segunda tranquera"},
+        {"viven arriba del molino viejo y ella dice que no", "arriba del molino viejo"},
+        {"Comunidad: aldea El Carrizal, última casa antes del vado.",
+         "aldea El Carrizal, última casa antes del vado"},
+        {"a doscientos metros norte de la iglesia", "doscientos metros norte de la iglesia"},
+
+        {"Vive en la casa de su madre.", ""},
+        {"Vivimos junto al mar.", ""},
+        {"Entrad por la puerta de atrás.", ""},
+        {"Ponlo encima de la mesa, al lado del libro.", ""},
+        {"La piel es la puerta de entrada.", ""},
+    };
+
+    for (const auto& [text, way] : cases) {
+        std::string read;
+        for (const Span& span : read_ways(text, read_address_tokens(text)))
+            read += span.of(text);
+        EXPECT_EQ(read, way) << text;
+    }
 }
 
 TEST(Detector, FindsNamesWithoutCapitals)

@@ -15,12 +15,12 @@ namespace
 // "nº", "núm."
 const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON =
-    R"( \s*+ (?: es \s (?: el \s )?+ )?+ (?: )" + NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string COLON = R"( \s*+ (?: es \s (?: (?: el | la ) \s )?+ )?+ (?: )" + NUMBER_SIGN +
+                          R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
     R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} [-\h] \d{3} | \d{4,6} - \d\d
-        | \d{2,4} - \d{2,4} - \d{2,4} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
+        | \d{2,4} - \d{2,4} - \d{2,4} | \d{2} \h \d{2,3} \h \d{3} | \d{4,12} | \d{1,3} (?: \.\d{3} ){1,3} ) \b )";
 
 // "2021/2022", "1936-39"
 const std::string TWO_YEARS = R"( (?: 19 | 20 ) \d\d [/-] (?: (?: 19 | 20 ) \d )? \d \b )";
@@ -58,8 +58,8 @@ private:
     static const Pattern& mark()
     {
         static const Pattern mark(
-            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | room
-                | bed ) \h* (?: n\S{1,2} \h* )? \d )");
+            R"( [0-9] (?: [\h./·_–-]{0,3} \d ){2} | \b (?i: cama | habitaci[oó]n | box | sill[oó]n
+                | room | bed ) (?: , \s la )? \h* (?: n\S{1,2} \h* )? (?: [A-Z]{1,5} [\h-]? )? \d )");
         return mark;
     }
 
@@ -72,10 +72,10 @@ private:
 std::size_t size_of_said_beginning(const Rule& rule, std::string_view text, const Span& address)
 {
     static const Pattern beginning(
-        R"( (?i) (?: [\p{L}\d._-]+ \h (?= (?: punto | gui[oó]n | treinta | cuarenta | cincuenta | sesenta | setenta | ochenta
+        R"( (?i) (?: [\p{L}\d._-]+ ,? \h (?= (?: punto | gui[oó]n | treinta | cuarenta | cincuenta | sesenta | setenta | ochenta
                 | noventa ) \b )
             | (?: punto | gui[oó]n (?: \h (?: bajo | medio ) )? | (?: treinta | cuarenta | cincuenta | sesenta | setenta
-                | ochenta | noventa ) (?: \h y )? ) \h )+ $ )");
+                | ochenta | noventa ) (?: \h y )? ) ,? \h )+ $ )");
     if (&rule != &rules::EMAIL || address.of(text).find('@') != std::string_view::npos)
         return 0;
     const auto found = beginning.find(before(text, address.start, 80));
@@ -93,12 +93,13 @@ void find_plain(const Numbers& numbers, Matches& matches)
     } plain[] = {
         // (*SKIP): where no "@" follows, none of the characters passed can begin an address either.
         {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9] [a-z0-9._%+-]*+ (*SKIP)
-            @ [a-z0-9-]+ (?: \. [a-z0-9-]+ )* \. [a-z]{2,} \b )")},
+            @ [\pL\d-]+ (?: \. [\pL\d-]+ )* \. [a-z]{2,} \b )")},
         // "ana.perez (arroba) correo.es", as people write it who fear machines, or say it
-        {rules::EMAIL, Pattern(R"( (?i) \b [a-z0-9._-]++ \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
+        {rules::EMAIL,
+         Pattern(R"( (?i) \b [a-z0-9._-]++ ,? \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
               | (?<= [\pL\d] [(\[] ) a (?= [)\]] [\pL\d] )
-              | (?<= \h ) @ (?= \h ) ) \h? [)\]]? \h?
-            [a-z0-9-]+ (?: (?: \. | \h punto \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
+              | (?<= \h ) @ (?= \h ) ) ,? \h? [)\]]? \h?
+            [a-z0-9-]+ (?: (?: \. | ,? \h punto ,? \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -108,7 +109,11 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | n\.?[ºo°]\s*(?:de\s+)?H\.?ª\.?
             | (?:n\.?[ºo°]\s*(?:de\s+)?)?H\.?[ªa]\.?\s*C(?:l[ií]n(?:ica|\.)?|l?\.?[ªa]?\.?)
             | historia (?= \s*+ (?: n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] ) \s*+ [A-Z]{0,3} [-/]? \d [\d.-]{4} )
-            | historia (?= \h \d{3} \.\d{3} \b )
+            | (?: historia | ficha ) (?= \h \d{3} \.\d{3} \b )
+            | historia (?= (?: \h \d ){5} )
+            | ficha (?= \s*+ : \s*+ \d{4} )
+            | HCU
+            | r[eé]cord (?= (?: \s es )? (?: \s*+ : )? \s (?: [A-Z]{2} - \d{5} | \d{2} \h \d{2,3} \h \d{3} ) )
             | H\.?C\.? (?= \s*+ (?: - \d | n\.?[ºo°]\.? \s*+ [:=#]? | [:=#] | \d{5} ) )
             | H\.?C\.? (?= \s*+ \d{1,3} [.\h-] \d{3} \b )
             | H\.?C\.?\s*n\.?[ºo°]?
@@ -132,19 +137,19 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::HOSPITAL_EPISODE_ID,
          Pattern(
              R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
-            | expediente | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
+            | expediente | episodio | carpeta | folios? | (?: n[uú]mero | n\.?[ºo°] ) \s de \s estudio | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
             | caso | historia ) )" +
              COLON + R"( (?! )" + TWO_YEARS +
              R"( ) (?: \d{1,3}\.\d{3}/\d{2,4}
-                 | (?= [A-Z\d/-]* \d{4} ) (?: \d? [A-Z]{1,3} -? )? \d{2,8} (?: [/-] \d{1,8} ){0,2} )
+                 | (?= [A-Z\d\h/-]* \d{4} ) (?: \d? (?-i: [A-Z]{1,3} [-\h]? | [a-z]{1,3} -? ) )? \d{2,8} (?: [/-] \d{1,8} | \h \d{4,8} ){0,2} )
             (?<! caso\ \d{4} | historia\ \d{4} ) \b )")},
         {rules::PROFESSIONAL_LICENSE, Pattern(R"( (?i) \b (?:
               n\.?[ºo°]?\s*(?:de\s+)?colegiad[oa]
             | colegiad[oa]\s+n\.?[ºo°]?
             | n[uú]mero\s+de\s+colegiad[oa]
             ) )" + COLON + R"( \d{4,10} \b )")},
-        {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | room | bed )
-            \s* (?: n\.?[ºo°]? \s* )? \d{1,4} [A-Z]? \b )")},
+        {rules::BED_ROOM, Pattern(R"( (?i) \b (?: cama | habitaci[oó]n | box | sill[oó]n | room | bed )
+            (?: , \s la )? \s* (?: n\.?[ºo°]? \s* )? (?: (?-i: [A-Z]{1,5} ) [\h-]? )? \d{1,4} (?: -? [A-Z] | - \d )? \b )")},
         {rules::HEALTH_CARD, Pattern(R"( (?i) \b (?:
               tarjeta\s+sanitaria(?:\s+individual)?
             | T\.?S\.?I\.? | CIPA? | C\.I\.P\. | SIP | N\.?U\.?S\.?S\.? | N\.?A\.?S\.?S\.?
@@ -172,16 +177,16 @@ void find_plain(const Numbers& numbers, Matches& matches)
          Pattern(
              R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b
             | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
-        {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport )
+        {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport ) (?: \s \p{L}{3,12} (?= \s es \s ) )?
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
-                                  COLON + R"( [A-Z]{1,3} \h? \d{6,8} \b )")},
+                                  COLON + R"( (?: [A-Z]{1,3} \h? \d{6,8} | \d{8,9} ) \b )")},
         // Of the insurances of other countries
         {rules::HEALTH_CARD,
          Pattern(
              R"( (?i) \b (?: afiliad[oa] | asegurad[oa] | derechohabiente | p[oó]liza | seguro
                  | matr[ií]cula \s del \s seguro
               | N\.?S\.?S\.? )
-            (?: \h (?-i: \p{Lu} ) \p{L}{1,11} )? (?= \h* (?: [:#\d] | n ) ) )" +
+            (?: \h (?: de \h )? (?-i: \p{Lu} ) \p{L}{1,11} ){0,2} (?= \h* (?: [:#\d] | n ) ) )" +
              COLON + R"( (?= (?: [\h./-]? \d ){7} ) \d++ (?: [\h./-] \d++ ){0,5} )")},
         // Of Mexico, for taxes: letters of the name, day of birth, three more.
         {rules::NATIONAL_ID,
@@ -191,8 +196,6 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
     };
 
-    // "NHC: 0000000" in an example
-    static const Pattern other_digit(R"( [1-9] )");
     static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
     constexpr std::size_t LONGEST_ADDRESS = 100;
     const auto addresses = at.find_all(text);
@@ -205,9 +208,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
     };
     for (const auto& [rule, pattern] : plain)
         for (const Match& match : find(rule, pattern))
-            if (&rule != &rules::MRN || other_digit.occurs_in(match[0].of(text)))
-                matches.push_back(
-                    {&rule, {match[0].start - size_of_said_beginning(rule, text, match[0]), match[0].end}});
+            matches.push_back(
+                {&rule, {match[0].start - size_of_said_beginning(rule, text, match[0]), match[0].end}});
 }
 
 // The last letter of a DNI or NIE follows from its number.
@@ -224,9 +226,9 @@ bool is_one_word(std::string_view text)
 void find_dni(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
-    // Not within "10:22:31.12345678Z", but in "informe_12345678Z_2025"
+    // Not within "10:22:31.12345678Z" or "10:22:31.123456Z", but in "informe_12345678Z_2025"
     static const Pattern pattern(
-        R"( (?i) (?<! : \d\d \. | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
+        R"( (?i) (?<! : \d\d \. | \d : | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
             (?! [\pL\d] ) )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
@@ -259,15 +261,30 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de )
-              | identidad
+              | carn[eé]t? (?= \s* : ) | identidad
             | identificaci[oó]n | identificad[oa] | documento )
-          (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,5}?
-        | C\.?\h?[CIE]\.? | T\.?I\.? | C\.?U\.?I\.? [LT]?\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
-        COLON + R"( ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
+          (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,7}?
+        | C\.?\h?[CIE]\.? | R\.\h?C\. | T\.?I\.? | C\.?U\.?I\.? [LT]?\.? | D\.?P\.?I\.? | C\.?U\.?R\.?P\.? | I\.?N\.?E\.? ) )" +
+        COLON + R"( (?: , \h )?+ ( (?: [VE] \h? [.-]? \h? )?+ (?= (?: [\h./-]? \d ){6} )
         (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
         (?: (?: \h? - \h? | \h (?= \d (?! \d ) ) ) [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::NATIONAL_ID, match[1]});
+}
+
+// Those that nothing else looks like: of Chile and Uruguay, "18.442.907-1", of Guatemala, "2287 41960 0507",
+// of Honduras, "0601-2019-00744", of the Dominican Republic, "001-1234567-8", of Bolivia, "3124478 CB".
+void find_formed_ids(const Numbers& numbers, Matches& matches)
+{
+    static const Pattern pattern(R"( (?<! [\pL\d] | \d [.,/-] ) (?:
+          \d{1,2} \.\d{3} \.\d{3} - [\dKk]
+        | \d{4} \h \d{5} \h (?: 0 [1-9] | 1 \d | 2 [0-2] ) \d{2}
+        | (?: 0 [1-9] | 1 [0-8] ) \d{2} - (?: 19 | 20 ) \d{2} - \d{5}
+        | \d{3} - \d{7} - \d
+        | \d{6,8} \h (?: LP | CB | CBBA | SC | OR | PT | CH | TJ | BE | PD )
+        ) (?! [\pL\d] | [.,/-] \d ) )");
+    for (const Match& match : numbers.find_long(pattern))
+        matches.push_back({&rules::NATIONAL_ID, match[0]});
 }
 
 // The CUIL of Argentina, "27-28456123-4": its last digit follows from the others.
@@ -349,13 +366,34 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
-        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,2} ) \b )");
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} ) \b )");
     static constexpr std::string_view labels[] = {
-        "matrícula", "matricula", "vehículo", "vehiculo", "coche",  "plate",     "ambulancia",
-        "furgoneta", "opel",      "renault",  "peugeot",  "toyota", "volkswagen"};
+        "matrícula",  "matricula", "vehículo",  "vehiculo", "coche",   "plate",
+        "ambulancia", "furgoneta", "opel",      "renault",  "peugeot", "toyota",
+        "volkswagen", "placa",     "camioneta", "taxi",     "patente"};
     for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
+}
+
+// What somebody wears in the body has a number of its own: "lleva un marcapasos, número de serie PJN 604118
+// H".
+void find_device_numbers(std::string_view text, Matches& matches)
+{
+    static const Pattern device(
+        R"( (?i) \b (?: marcapasos | desfibrilador | DAI | pr[oó]tesis | cadera | rodilla | sensor
+        | implante | aud[ií]fono | bomba \h de \h (?: insulina | infusi[oó]n ) | ox[ií]geno | aparato ) \b )");
+    static const Pattern number(R"( (?<! [\pL\d] ) (?! [A-Z]{0,3} [\h-]? (?: 19 | 20 ) \d\d \b )
+        (?= (?: [\h-]? [A-Z]{0,4} [\h-]? \d ){5} ) (?= [\d\h-]{0,16} [A-Z] )
+        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
+    static const Pattern said_before(
+        R"( (?i) (?: \b serie | \b S/N | \b SN | \b modelo | \b n[uú]mero | \b REF
+        | \b es \h el ) ,? :? \h? $ )");
+    constexpr std::size_t NEAR = 160;
+    for (const Match& match : find_around(text, number, device.find_all(text), 0, NEAR))
+        if (said_before.occurs_in(before(text, match[0].start, 16)) &&
+            device.occurs_in(before(text, match[0].start, NEAR)))
+            matches.push_back({&rules::NUMBER_JUDGED, match[0]});
 }
 
 // The check that every card number passes: from the right, every second digit counts twice.
@@ -392,6 +430,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_plain(numbers, matches);
     find_dni(numbers, matches);
     find_national_ids(numbers, matches);
+    find_formed_ids(numbers, matches);
     find_cuil(numbers, matches);
     find_nie(numbers, matches);
     find_spread_dni(numbers, matches);
@@ -399,6 +438,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_bank_accounts(numbers, matches);
     find_number_plates(numbers, matches);
     find_payment_cards(numbers, matches);
+    find_device_numbers(text, matches);
 }
 
 }

@@ -51,28 +51,6 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-std::string form_of(const NameWord& word)
-{
-    std::string form(1, "Aaic"[static_cast<int>(word.shape)]);
-    if (word.shape == NameWord::Shape::CAPITALS && word.span.size() < 5)
-        form += '-';
-    form += word.known.is_given_name ? "g" : "";
-    form += word.known.is_surname ? "s" : "";
-    form += word.known.is_everyday ? "e" : "";
-    form += word.known.is_no_name ? "n" : "";
-    form += word.known.is_ordinary ? "o" : "";
-    return form;
-}
-
-// "12 345-678A" has the form "99_999-999A".
-std::string form_of_number(std::string_view number)
-{
-    std::string form;
-    for (const char byte : number)
-        form += text::is_digit(byte) ? '9' : byte == ' ' ? '_' : is_letter_byte(byte) ? 'A' : byte;
-    return form;
-}
-
 learning::Weights& weights()
 {
     static learning::Weights weights(learned_clues());
@@ -161,103 +139,20 @@ std::size_t Clues::token_at(std::size_t place) const
     return std::ranges::lower_bound(tokens, place, {}, &Token::start) - tokens.begin();
 }
 
-std::vector<Asked> asked_names(const std::vector<NameWord>& words)
-{
-    const auto form_at = [&](std::size_t word, std::size_t second) -> std::string {
-        const bool is_joined =
-            0 < second && second < words.size() &&
-            (words[second].link == NameWord::Link::BLANK || words[second].link == NameWord::Link::PARTICLE);
-        return is_joined ? form_of(words[word]) : "";
-    };
-    std::vector<Asked> asked;
-    asked.reserve(words.size());
-    for (std::size_t word = 0; word < words.size(); ++word)
-        asked.push_back({Question::NAME, words[word].span, form_of(words[word]), form_at(word - 1, word),
-                         form_at(word + 1, word + 1)});
-    return asked;
-}
-
-namespace
-{
-
-// What a number is that tells of nobody: a blood pressure, two years, an amount, a part of the literature, of
-// a law or of an address of the web.
-bool is_of_thing(std::string_view text, const Span& number)
-{
-    static const Pattern form(R"( ^ (?: (?: TA | PA | FC | FR ) \h? )? (?:
-          [5-9]\d / [3-6]\d | [12]\d\d / \d{2,3} | \d{2,3} [-] \d{2,3}
-        | (?: 19 | 20 ) \d\d [-/] (?: (?: 19 | 20 ) \d\d | \d\d )
-        ) $ | ^ (?: PMC | NCT | ISRCTN | CRD | ACTRN | EUCTR | ISBN | ISSN | PMID | DOI | REF | LOTE? | INC
-            | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
-        | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
-    static const Pattern amount(R"( ^ \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
-    static const Pattern identifier_before(
-        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
-            | [CT]\.?[CI] | RU[TN]
-        | DNI | afiliad[oa] | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
-    static const Pattern said_before(R"( (?i) (?:
-          \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
-            | ref\. | ref | referencia | lotes? | serie | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
-            | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia
-                | instrucci[oó]n | norma | BOE
-            | resoluci[oó]n | c[eé]dula\sprofesional | M\.?[NP]\. | (?-i: M[NP] ) )
-          (?: \h (?: org[aá]nica | real | legislativo | ministerial | \(\p{L}+\) | n\.? [ºo°]\.? | n[uú]m\.? | de | del | la | en
-            | cat[aá]logo ) ){0,3} \h? [:\#º.]? \h?
-        | (?: :// | \b www\. | \b 10\.\d{4,9} / | \w\.(?: com | org | es | net | gov | example ) / ) \S*
-        | \d [;:(] \h? | \d\) : \h? ) $ )");
-    static const Pattern said_after(
-        R"( (?i) ^ (?: [;(:] \h? \d | \. (?: mp[34] | mov | avi | mkv | wav | m4a | jpe?g | png | pdf | docx? | pptx? | xlsx? )
-            \b | \h? (?: % | € | \$ | euros? \b | d[oó]lares | [mµ]?g\b | m[lg]\b | kg\b
-        | mmHg | ui\b | cm\b | km\b | metros | pasos | lpm | kcal | personas | pacientes | casos | habitantes | dosis | participantes
-        | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
-            | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");
-    const std::string_view found = number.of(text);
-    return form.occurs_in(found) ||
-           (amount.occurs_in(found) && !identifier_before.occurs_in(before(text, number.start, 32))) ||
-           said_before.occurs_in(before(text, number.start, 64)) ||
-           said_after.occurs_in(after(text, number.end, 20));
-}
-
-}
-
-Asked asked_person(const std::vector<NameWord>& words, const Span& name)
+ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
 {
     std::size_t count = 0;
     bool has_given_name = false;
     bool is_in_capitals = false;
-    for (auto word =
-             std::ranges::lower_bound(words, name.start, {}, [](auto& word) { return word.span.start; });
+    const auto start_of = [](const NameWord& word) { return word.span.start; };
+    for (auto word = std::ranges::lower_bound(words, name.start, {}, start_of);
          word != words.end() && word->span.start < name.end; ++word) {
         count += word->shape != NameWord::Shape::INITIAL;
         has_given_name |= word->known.is_given_name;
         is_in_capitals |= word->shape == NameWord::Shape::CAPITALS;
     }
-    return {Question::PERSON, name,
-            fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
-                        is_in_capitals ? "A" : "")};
-}
-
-std::vector<Asked> asked_numbers(std::string_view text)
-{
-    static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,4} [/-]? )?+ \d )++
-        (?: [\ -]? [A-Z]{1,2} \b )?+ (?! [\p{L}\d] ) )");
-    // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
-    static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
-        | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16}
-        | (?: [A-Z]{1,10} [ ] )? \d (?: [ ./-] \d )+ (?: [ ] \d\d )*
-        | \d\d? (?: [ ] \d\d? ){4,} ) $ )");
-    std::vector<Asked> asked;
-    for (const Match& match : number.find_all(text)) {
-        const std::string_view found = match[0].of(text);
-        const auto digits = std::ranges::count_if(found, text::is_digit);
-        // "CQ-0417"
-        const std::ptrdiff_t fewest = text::is_digit(found.front()) ? 5 : 4;
-        if (fewest <= digits && digits <= 20 && !no_identifier.occurs_in(found) &&
-            !is_of_thing(text, match[0]))
-            asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
-    }
-    return asked;
+    return fmt::format("{}{}{}", std::min<std::size_t>(count, 3), has_given_name ? "g" : "",
+                       is_in_capitals ? "A" : "");
 }
 
 std::vector<Asked> asked_finds(const Matches& found)
@@ -268,48 +163,36 @@ std::vector<Asked> asked_finds(const Matches& found)
     return asked;
 }
 
-namespace
+std::vector<Asked> asked_homes(std::string_view text)
 {
-
-// Where sentences begin, and the end. What goes on without a full stop, as speech does, is parted at a blank.
-std::vector<std::size_t> sentence_borders(std::string_view text)
-{
-    constexpr std::size_t SHORTEST = 40;
-    constexpr std::size_t LONGEST = 120;
-    std::vector<std::size_t> borders{0};
-    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
-        const bool is_end = text[at] == '\n' ||
-                            (text[at + 1] == ' ' && (text[at] == '.' || text[at] == '!' || text[at] == '?'));
-        const std::size_t length = at + 1 - borders.back();
-        if ((is_end && length > SHORTEST) || (text[at] == ' ' && length > LONGEST))
-            borders.push_back(at + 1);
+    constexpr std::size_t LONGEST = 50;
+    constexpr std::string_view MARKS = ".,;:!?()\n\"";
+    std::vector<Asked> asked;
+    for (std::size_t start = text.find_first_not_of(' '); start < text.size();) {
+        std::size_t end = std::min(text.find_first_of(MARKS, start), text.size());
+        // Equal parts of what is longer.
+        const std::size_t count = (end - start) / LONGEST + 1;
+        if (count > 1)
+            end = std::min(text.find(' ', start + (end - start) / count), end);
+        if (end > start)
+            asked.push_back({Question::HOME, {start, end}});
+        start = std::min(text.find_first_not_of(" .,;:!?()\n\"", end), text.size());
     }
-    borders.push_back(text.size());
-    return borders;
+    return asked;
 }
 
-}
-
-std::vector<Asked> asked_passages(std::string_view text)
+std::vector<Asked> asked_parts(std::string_view text)
 {
-    constexpr std::size_t LENGTH = 260;
-    const std::vector<std::size_t> borders = sentence_borders(text);
-    std::vector<Asked> passages;
-    for (std::size_t sentence = 0; sentence + 1 < borders.size(); ++sentence) {
-        std::size_t first = sentence;
-        std::size_t last = sentence + 1;
-        const auto is_short = [&] { return borders[last] - borders[first] < LENGTH; };
-        while (is_short() && (first > 0 || last + 1 < borders.size())) {
-            if (first > 0)
-                --first;
-            if (is_short() && last + 1 < borders.size())
-                ++last;
-        }
-        passages.push_back({.question = Question::PASSAGE,
-                            .span = {borders[first], borders[last]},
-                            .sentence = borders[sentence]});
+    constexpr std::size_t LONGEST = 7000;
+    const std::size_t count = text.size() / LONGEST + 1;
+    std::vector<Asked> parts;
+    for (std::size_t part = 0; part < count; ++part) {
+        const std::size_t end =
+            part + 1 < count ? text.find(' ', text.size() * (part + 1) / count) : text.size();
+        parts.push_back(
+            {Question::TEXT, {parts.empty() ? 0 : parts.back().span.end, std::min(end, text.size())}});
     }
-    return passages;
+    return parts;
 }
 
 std::string_view learned_clues()
@@ -333,6 +216,16 @@ std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)
         odds.push_back(sum);
     }
     return odds;
+}
+
+double judge(const Clues& clues, const Person& person, const std::vector<NameWord>& words)
+{
+    const learning::Weights& learned = weights();
+    double sum = 0;
+    clues.of(person, words, [&](const Clue& clue, float share) {
+        sum += share * learned(static_cast<char>(Question::PERSON), clue);
+    });
+    return sum;
 }
 
 }

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "core/learning/clues.h"
-#include "privacy/detector/name_words.h"
+#include "privacy/detector/name_context.h"
 #include "privacy/detector/passes.h"
+#include "privacy/detector/people.h"
 #include "privacy/detector/surroundings.h"
 
 #include <bit>
+#include <cmath>
 
 // What no single rule can tell is judged by all that stands around it together: the word itself, its
 // neighbours, what else is said nearby. How much each of these clues counts was learned from marked texts and
@@ -14,15 +16,15 @@ namespace vellamor::privacy
 {
 
 enum class Question : char {
-    // Does this word name somebody who must not be recognised?
-    NAME = 'n',
     // Does this number tell who somebody is?
     NUMBER = '#',
     // Is what a rule has found really about such a person?
     FIND = '!',
-    // Does this passage tell of such a person?
-    PASSAGE = 't',
-    // This is somebody's name; must its bearer not be recognised?
+    // Does this text tell of such a person?
+    TEXT = 't',
+    // Do these few words tell where such a person lives?
+    HOME = 'h',
+    // This is somebody; must he not be recognised?
     PERSON = 'p',
 };
 
@@ -33,21 +35,20 @@ using learning::ClueWord;
 struct Asked {
     Question question{};
     Span span;
-    // How it is written, and the same of the name words that it joins; of a find its rule.
+    // How it is written; of a find its rule.
     ClueWord form;
-    ClueWord form_before;
-    ClueWord form_after;
-    // Where the sentence begins that a passage is around.
-    std::size_t sentence = 0;
+    // How many digits a number has.
+    ClueWord size;
 };
 
-std::vector<Asked> asked_names(const std::vector<NameWord>& words);
-std::vector<Asked> asked_numbers(std::string_view text);
+// What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
+// beds.
+std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_finds(const Matches& found);
-// For each sentence the passage around it, as long as the texts that were learned from. In a wider one the
-// prose of a long text would outvote the patient whom it mentions.
-std::vector<Asked> asked_passages(std::string_view text);
-Asked asked_person(const std::vector<NameWord>& words, const Span& name);
+// What stands between two marks; of speech, which has none, a few words at a time.
+std::vector<Asked> asked_homes(std::string_view text);
+// The whole text; one that is longer than what people write at once is parted.
+std::vector<Asked> asked_parts(std::string_view text);
 
 class Clues
 {
@@ -58,11 +59,17 @@ public:
     template <class Take>
     void of(const Asked& asked, const Take& take) const;
 
+    // What stands around all places where somebody is named, taken together: take(clue, share).
+    template <class Take>
+    void of(const Person& person, const std::vector<NameWord>& words, const Take& take) const;
+
 private:
     template <class Take>
-    void of_passage(const Span& passage, const Take& take) const;
+    void of_text(const Span& part, const Take& take) const;
     template <class Take>
-    void of_person(const Asked& person, const Take& take) const;
+    void of_words(const Span& words, const Take& take) const;
+    template <class Take>
+    void of_name(const Span& name, const ClueWord& form, const Take& take) const;
 
     struct Token {
         std::size_t start = 0;
@@ -74,6 +81,12 @@ private:
     // What a word is about: "médica" a role, "hija" a relative. Of any other whether it begins with a
     // capital.
     const ClueWord& kind(std::size_t token) const;
+
+    // What words of one stem share.
+    ClueWord beginning(std::size_t token) const
+    {
+        return {std::string(privacy::after(word(token).text, 0, 5))};
+    }
 
     const ClueWord& word(std::size_t token) const
     {
@@ -97,12 +110,11 @@ private:
 
 // All that is said in it, each thing once.
 template <class Take>
-void Clues::of_passage(const Span& passage, const Take& take) const
+void Clues::of_text(const Span& part, const Take& take) const
 {
-    const std::size_t end = token_at(passage.end);
-    // A table with free places, of which a passage fills at most half.
-    std::vector<std::uint64_t> known(
-        std::bit_ceil(12 * (end - token_at(passage.start)) + 2 * finds.size() + 2));
+    const std::size_t end = token_at(part.end);
+    // A table with free places, of which a text fills at most half.
+    std::vector<std::uint64_t> known(std::bit_ceil(12 * (end - token_at(part.start)) + 2 * finds.size() + 2));
     const auto take_once = [&](ClueKind kind, const ClueWord& first, const ClueWord& second) {
         const std::uint64_t hash = kind.hash + first.hash * 31 + second.hash * 17;
         std::size_t place = hash & (known.size() - 1);
@@ -113,7 +125,7 @@ void Clues::of_passage(const Span& passage, const Take& take) const
         known[place] = hash;
     };
     take(Clue{"any", NOTHING, NOTHING});
-    for (std::size_t token = token_at(passage.start); token < end; ++token) {
+    for (std::size_t token = token_at(part.start); token < end; ++token) {
         const std::string& text = word(token).text;
         take_once("says", word(token), NOTHING);
         if (text.size() > 5)
@@ -124,20 +136,47 @@ void Clues::of_passage(const Span& passage, const Take& take) const
         if (token + 1 < end)
             take_once("kinds", kind(token), kind(token + 1));
     }
-    auto find = std::ranges::lower_bound(finds, passage.start, {}, &std::pair<std::size_t, ClueWord>::first);
-    for (; find != finds.end() && find->first < passage.end; ++find)
+    auto find = std::ranges::lower_bound(finds, part.start, {}, &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < part.end; ++find)
         take_once("with", find->second, NOTHING);
+}
+
+// What they say, and what is said around them.
+template <class Take>
+void Clues::of_words(const Span& words, const Take& take) const
+{
+    const std::size_t here = token_at(words.start);
+    const std::size_t next = token_at(words.end);
+    take(Clue{"any", NOTHING, NOTHING});
+    take(Clue{"first", word(here), NOTHING});
+    take(Clue{"-1", word(here - 1), NOTHING});
+    take(Clue{"-2-1", word(here - 2), word(here - 1)});
+    take(Clue{"-3-2", word(here - 3), word(here - 2)});
+    take(Clue{"+1", word(next), NOTHING});
+    for (std::size_t token = here; token < next; ++token) {
+        take(Clue{"says", word(token), NOTHING});
+        take(Clue{"begins", beginning(token), NOTHING});
+        if (token + 1 < next) {
+            take(Clue{"pair", word(token), word(token + 1)});
+            take(Clue{"kinds", kind(token), kind(token + 1)});
+        }
+    }
+    constexpr std::size_t AROUND = 10;
+    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
+        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
+    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+        take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
 // "Ana Gil, su hija".
 template <class Take>
-void Clues::of_person(const Asked& person, const Take& take) const
+void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) const
 {
-    const std::size_t here = token_at(person.span.start);
-    const std::size_t next = token_at(person.span.end);
+    const std::size_t here = token_at(name.start);
+    const std::size_t next = token_at(name.end);
     take(Clue{"any", NOTHING, NOTHING});
-    take(Clue{"form", person.form, NOTHING});
+    take(Clue{"form", form, NOTHING});
     take(Clue{"-1", word(here - 1), NOTHING});
     take(Clue{"-2", word(here - 2), NOTHING});
     take(Clue{"-3", word(here - 3), NOTHING});
@@ -147,8 +186,11 @@ void Clues::of_person(const Asked& person, const Take& take) const
     take(Clue{"-2-1", word(here - 2), word(here - 1)});
     take(Clue{"+1+2", word(next), word(next + 1)});
     take(Clue{"-1+1", word(here - 1), word(next)});
-    take(Clue{"-1form", word(here - 1), person.form});
-    take(Clue{"form+1", person.form, word(next)});
+    // "Ana Gil, de 72 años"
+    take(Clue{"+1+3", word(next), word(next + 2)});
+    take(Clue{"+2+3", word(next + 1), word(next + 2)});
+    take(Clue{"-1form", word(here - 1), form});
+    take(Clue{"form+1", form, word(next)});
     take(Clue{"kind-1", kind(here - 1), NOTHING});
     take(Clue{"kind-2-1", kind(here - 2), kind(here - 1)});
     take(Clue{"kind-3-2", kind(here - 3), kind(here - 2)});
@@ -173,35 +215,75 @@ void Clues::of_person(const Asked& person, const Take& take) const
     }
     const auto take_around = [&](ClueKind side, std::size_t token) {
         take_once(side, word(token));
-        take_once("about", kind(token));
+        take_once({"about", 0.5f}, kind(token));
         if (word(token).text.size() > 5)
-            take_once("begins", ClueWord(std::string(privacy::after(word(token).text, 0, 5))));
+            take_once({"begins", 0.5f}, ClueWord(std::string(privacy::after(word(token).text, 0, 5))));
     };
     for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
-        take_around("near-", token);
+        take_around({"near-", 0.5f}, token);
     for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
-        take_around("near+", token);
+        take_around({"near+", 0.5f}, token);
 
     constexpr std::size_t BYTES = 300;
-    const std::size_t first = person.span.start - std::min(person.span.start, BYTES);
+    const std::size_t first = name.start - std::min(name.start, BYTES);
     auto find = std::ranges::lower_bound(finds, first, {}, &std::pair<std::size_t, ClueWord>::first);
-    for (; find != finds.end() && find->first < person.span.end + BYTES; ++find)
-        if (person.span.contains({find->first, find->first + 1}))
+    for (; find != finds.end() && find->first < name.end + BYTES; ++find)
+        if (name.contains({find->first, find->first + 1}))
             take_once("rule", find->second);
     auto other = std::ranges::lower_bound(others, first, {}, &std::pair<std::size_t, ClueWord>::first);
-    for (; other != others.end() && other->first < person.span.end + BYTES; ++other)
+    for (; other != others.end() && other->first < name.end + BYTES; ++other)
         take_once("with", other->second);
+}
+
+// How many words a name has, whether a given name is among them, and whether it is in capitals.
+ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name);
+
+template <class Take>
+void Clues::of(const Person& person, const std::vector<NameWord>& words, const Take& take) const
+{
+    if (std::ranges::any_of(person.names, [&](const Span& name) { return is_told_as_patient(text, name); }))
+        take(Clue{"told", NOTHING, NOTHING}, 1);
+
+    // What is said again and again is no new proof each time.
+    const auto times = static_cast<float>(person.names.size());
+    const float share = std::pow(times, -0.7f);
+    for (const Span& name : person.names)
+        of_name(name, form_of_name(words, name), [&](const Clue& clue) { take(clue, share); });
+
+    // Who writes is named first or last, whom a text is about again and again.
+    const ClueWord size(text.size() < 600 ? "short" : text.size() < 1500 ? "middling" : "long");
+    const auto place = [&](const Span& name) {
+        return ClueWord(std::to_string(10 * name.start / std::max<std::size_t>(text.size(), 1)));
+    };
+    take(Clue{"times", ClueWord(std::to_string(std::bit_width(person.names.size()))), NOTHING}, 1);
+    take(Clue{"size", size, NOTHING}, 1);
+    take(Clue{"first", place(person.names.front()), size}, 1);
+    take(Clue{"last", place(person.names.back()), size}, 1);
+    constexpr std::size_t HEAD = 50;
+    if (person.names.front().start < HEAD)
+        take(Clue{"head", size, NOTHING}, 1);
+    std::vector<std::uint64_t> known;
+    for (const Span& name : person.names) {
+        const ClueWord& called = word(token_at(name.start));
+        if (std::ranges::find(known, called.hash) != known.end())
+            continue;
+        known.push_back(called.hash);
+        take(Clue{"word", called, NOTHING}, 1);
+        if (called.text.size() > 3)
+            take(Clue{"ending", ClueWord(std::string(before(called.text, called.text.size(), 3))), NOTHING},
+                 1);
+    }
 }
 
 template <class Take>
 void Clues::of(const Asked& asked, const Take& take) const
 {
-    if (asked.question == Question::PASSAGE) {
-        of_passage(asked.span, take);
+    if (asked.question == Question::TEXT) {
+        of_text(asked.span, take);
         return;
     }
-    if (asked.question == Question::PERSON) {
-        of_person(asked, take);
+    if (asked.question == Question::HOME) {
+        of_words(asked.span, take);
         return;
     }
     const std::size_t here = token_at(asked.span.start);
@@ -212,8 +294,8 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     take(Clue{"any", NOTHING, NOTHING});
     take(Clue{"form", asked.form, NOTHING});
-    take(Clue{"joined", asked.form_before, asked.form});
-    take(Clue{"joins", asked.form, asked.form_after});
+    if (asked.question == Question::NUMBER)
+        take(Clue{"joined", asked.size, asked.form});
     take(Clue{"-1", before(1), NOTHING});
     take(Clue{"-2", before(2), NOTHING});
     take(Clue{"-3", before(3), NOTHING});
@@ -227,12 +309,6 @@ void Clues::of(const Asked& asked, const Take& take) const
     take(Clue{"form+1", asked.form, after(1)});
     if (asked.question == Question::FIND)
         take(Clue{"word", word(here), asked.form});
-    if (asked.question == Question::NAME) {
-        const std::string& name = word(here).text;
-        take(Clue{"word", word(here), NOTHING});
-        if (name.size() > 3)
-            take(Clue{"ending", ClueWord(name.substr(name.size() - 3)), NOTHING});
-    }
 
     std::array<std::uint64_t, 2 * NEAR> known{};
     std::size_t count = 0;
@@ -247,6 +323,12 @@ void Clues::of(const Asked& asked, const Take& take) const
         take_once("near", word(token));
     for (std::size_t token = next; token < std::min(next + NEAR, tokens.size()); ++token)
         take_once("near", word(token));
+
+    // "la puerta verde" tells a home, "el piso de arriba" rather not.
+    count = 0;
+    if (asked.question == Question::FIND && asked.form.text.starts_with("ADDRESS"))
+        for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
+            take_once("in", word(token));
 
     count = 0;
     const std::size_t first = asked.span.start - std::min(asked.span.start, FAR);
@@ -265,5 +347,6 @@ void replace_clues(std::string_view lines);
 
 // The logarithm of the odds that the answer is yes.
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked);
+double judge(const Clues& clues, const Person& person, const std::vector<NameWord>& words);
 
 }

@@ -287,6 +287,53 @@ KnownWord rare_small_name(std::string_view word)
     return {.is_surname = !is_ordinary(folded) && !look_up(folded).is_no_name};
 }
 
+bool is_capital(char byte)
+{
+    return 'A' <= byte && byte <= 'Z';
+}
+
+// Speech that a program has written down has no capital letters. In a few words that tells nothing.
+bool has_capitals(std::string_view text)
+{
+    constexpr std::ptrdiff_t LETTERS_OF_ONE = 250;
+    if (std::ssize(text) < LETTERS_OF_ONE)
+        return true;
+    std::ptrdiff_t count = 0;
+    // A headline in capitals is one.
+    for (std::size_t at = 0; at < text.size(); ++at)
+        count += is_capital(text[at]) && (at < 2 || (!is_capital(text[at - 1]) && !is_capital(text[at - 2])));
+    return count * LETTERS_OF_ONE > std::ssize(text);
+}
+
+// In such a text, whatever is a given name or no word at all may be somebody: "la lela", "mi primo nolo".
+KnownWord spoken_name(std::string_view word, const KnownWord& known)
+{
+    constexpr std::size_t SHORTEST = 3;
+    if (known.is_given_name || word.size() < SHORTEST)
+        return known;
+    const std::string folded = plain_latin(word);
+    if (is_ordinary(folded) || look_up(folded).is_no_name || is_clinical_term(folded) || is_inflected(folded))
+        return {};
+    KnownWord name = known;
+    name.is_given_name = true;
+    return name;
+}
+
+}
+
+bool is_inflected(std::string_view folded)
+{
+    static constexpr std::string_view endings[] = {
+        "ad",    "ed",   "id",   "aba",   "aban",  "abas",  "aria", "eria", "iria", "ando", "endo",
+        "mente", "aste", "iste", "aron",  "eron",  "amos",  "emos", "imos", "arse", "erse", "irse",
+        "arlo",  "arla", "arle", "erlo",  "erla",  "erle",  "irlo", "irla", "irle", "adlo", "adla",
+        "adle",  "edlo", "edla", "edle",  "idlo",  "idla",  "idle", "ela",  "elo",  "ele",  "eme",
+        "ete",   "ate",  "nos",  "ese",   "arlos", "arlas", "ados", "adas", "idos", "idas", "ais",
+        "eis",   "aran", "iera", "ieran", "ase",   "ote",   "azo",
+    };
+    return std::ranges::any_of(endings, [&](std::string_view ending) {
+        return folded.size() > ending.size() + 2 && folded.ends_with(ending);
+    });
 }
 
 // "Amparito", "Gabrielillo", "Pilarín"
@@ -341,6 +388,7 @@ std::vector<NameWord> name_words(std::string_view text)
 {
     std::vector<NameWord> words;
     Gap gap;
+    const bool is_spoken = !has_capitals(text);
     // What is before the first word links it to nothing.
     gap.pass(U'.');
     std::size_t position = 0;
@@ -367,7 +415,12 @@ std::vector<NameWord> name_words(std::string_view text)
             const bool goes_on = follows && words.back().shape == Shape::SMALL;
             if (goes_on && !known.is_name() && gap.link() != Link::AND && words.back().known.is_given_name)
                 known = rare_small_name(word);
-            if ((goes_on && known.is_name()) || begins_small_name(text, span, known)) {
+            bool is_name = (goes_on && known.is_name()) || begins_small_name(text, span, known);
+            if (!is_name && is_spoken) {
+                known = spoken_name(word, known);
+                is_name = known.is_given_name;
+            }
+            if (is_name) {
                 words.push_back({span, Shape::SMALL, gap.link(), known});
                 gap = Gap();
                 continue;

@@ -25,6 +25,9 @@ struct KnownWord {
 
 KnownWord known_word(std::string_view word);
 
+// "sobreactuaba", "contestarlas", "Decidle": forms of words that the list of ordinary ones lacks.
+bool is_inflected(std::string_view folded);
+
 // Whom everybody knows by this name: scientists of the past, athletes, writers.
 bool is_public_person(std::string_view name);
 

@@ -42,7 +42,7 @@ bool is_service_line(std::string_view number)
 void find_international(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
-                                 "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{2,4} (?: " + GAP +
+                                 "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{1,4} (?: " + GAP +
                                  "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {
         const auto digits = std::ranges::count_if(match[0].of(text), text::is_digit);
@@ -72,13 +72,6 @@ bool looks_like_amount(std::string_view text, const Span& number)
     return text::is_letter(text::first_character(next)) && !next.starts_with("ext");
 }
 
-bool is_called_phone(std::string_view text, const Span& number)
-{
-    static const Pattern label("(?i) \\b (?: " + phone_words() +
-                               R"( | llam\p{L}* | contact\p{L}* | call | cell ) \b )");
-    return label.occurs_in(before(text, number.start, 40));
-}
-
 const Rule* spanish_phone(std::string_view text, const Span& number)
 {
     static constexpr std::string_view units[] = {
@@ -87,7 +80,7 @@ const Rule* spanish_phone(std::string_view text, const Span& number)
         "doses",  "reproducci", "visita",    "visualizaci", "seguidor",  "descarga", "vidas"};
     if (is_part_of_more(text, number) || is_service_line(number.of(text)) || is_offered(text, number))
         return nullptr;
-    if (is_called_phone(text, number))
+    if (is_called_phone(text, number.start))
         return &rules::PHONE_ES_LABELLED;
     if (std::ranges::all_of(number.of(text), text::is_digit))
         return &rules::PHONE_ES_BARE;
@@ -186,18 +179,21 @@ void find_spread(std::string_view text, Matches& matches)
                                  R"( )?+ [6-9] ( )" + APART +
                                  R"( ) \d (?: \g1 \d ){7} (?! [\pL\d] | [\h.,;-]{1,3} \d ) )");
     for (const Match& match : pattern.find_all(text))
-        if (is_called_phone(text, match[0]))
+        if (is_called_phone(text, match[0].start))
             matches.push_back({&rules::PHONE_ES_LABELLED, match[0]});
         else if (!is_row_of_figures(text, match[0]))
             matches.push_back({&rules::PHONE_ES_BARE, match[0]});
 }
 
-void find_north_american(std::string_view text, Matches& matches)
+// Of all America: "(787) 555-0176", "312 555 0184"; of Chile, "9 7340 1186"; of Argentina, "11 5550-2836";
+// with the zero that is dialled first, "0981 555 407".
+void find_american(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(
-        R"( \( \d{3} \) \s? \d{3} [ .-] \d{4} \b | \b \d{3} [.-] \d{3} [.-] \d{4} \b )");
+    static const Pattern pattern(R"( \( \d{3} \) \s? \d{3} [ .-] \d{4} \b
+        | (?<! \d | [.,/-] | \d \h ) (?: (?! [689] 00 ) \d{3} ([ .-]) \d{3} \g1 \d{4} | 9 \h \d{4} \h \d{4} | 11 \h \d{4} [\h-] \d{4}
+            | 0 (?! 800 ) \d{2,3} \h \d{3} \h \d{3,4} ) \b (?! [.,/-] \d | \h \d ) )");
     for (const Match& match : pattern.find_all(text))
-        if (!touches_digit(text, match[0]))
+        if (!touches_digit(text, match[0]) && !is_offered(text, match[0]))
             matches.push_back({&rules::PHONE_US, match[0]});
 }
 
@@ -211,7 +207,7 @@ void find_phones(std::string_view text, Matches& matches)
     find_labelled(text, matches);
     find_labelled_abroad(text, matches);
     find_in_links(text, matches);
-    find_north_american(text, matches);
+    find_american(text, matches);
 }
 
 }

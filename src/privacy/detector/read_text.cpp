@@ -96,6 +96,12 @@ std::size_t size_of_emphasis(std::string_view text)
     return found ? found->front().size() : 0;
 }
 
+// Most of a text is read as it is.
+bool stands_for_itself(char byte)
+{
+    return (byte & 0x80) == 0 && byte != '&' && byte != '*' && byte != '<' && byte != '#' && byte != '_';
+}
+
 }
 
 ReadText::ReadText(std::string_view source)
@@ -116,6 +122,15 @@ ReadText::ReadText(std::string_view source)
         last = character;
     };
     for (std::size_t start = 0, end = 0; start < source.size(); start = end) {
+        while (!is_tag && end < source.size() && stands_for_itself(source[end])) {
+            origins.push_back({end, end + 1});
+            ++end;
+        }
+        if (end > start) {
+            text += source.substr(start, end - start);
+            last = static_cast<unsigned char>(source[end - 1]);
+            continue;
+        }
         UChar32 code = 0;
         U8_NEXT_OR_FFFD(source.data(), end, source.size(), code);
         const auto character = static_cast<char32_t>(code);

@@ -21,6 +21,7 @@ inline constexpr Rule MRN{"MRN", Category::MEDICAL_RECORD_NUMBER, CRITICAL, 0.92
 inline constexpr Rule HOSPITAL_EPISODE_ID{"HOSPITAL_EPISODE_ID", Category::HOSPITAL_ID, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PROFESSIONAL_LICENSE{"PROFESSIONAL_LICENSE", Category::HOSPITAL_ID, MEDIUM, 0.8, REGEX};
 inline constexpr Rule BED_ROOM{"BED_ROOM", Category::HOSPITAL_ID, LOW, 0.5, REGEX};
+inline constexpr Rule BED_ROOM_OF_PATIENT{"BED_ROOM", Category::HOSPITAL_ID, MEDIUM, 0.5, REGEX};
 inline constexpr Rule HEALTH_CARD{"HEALTH_CARD", Category::HEALTH_CARD_NUMBER, CRITICAL, 0.9, REGEX};
 inline constexpr Rule ES_CIP{"ES_CIP", Category::HEALTH_CARD_NUMBER, CRITICAL, 0.7, REGEX};
 inline constexpr Rule US_SSN{"US_SSN", Category::OTHER, CRITICAL, 0.8, REGEX};
@@ -57,6 +58,8 @@ inline constexpr Rule NAME_LONE{"NAME_CALLED", Category::PERSON_NAME, MEDIUM, 0.
 inline constexpr Rule NAME_JUDGED{"NAME_JUDGED", Category::PERSON_NAME, MEDIUM, 0.4, HEURISTIC};
 inline constexpr Rule NAME_JUDGED_SURE{"NAME_JUDGED", Category::PERSON_NAME, CRITICAL, 0.7, HEURISTIC};
 inline constexpr Rule NUMBER_JUDGED{"NUMBER_JUDGED", Category::OTHER, MEDIUM, 0.3, HEURISTIC};
+// Only judged: by itself it is no find.
+inline constexpr Rule SAID_NUMBER{"SAID_NUMBER", Category::OTHER, LOW, 0.1, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME{"NAME_GIVEN_SURNAME", Category::PERSON_NAME, MEDIUM, 0.6, HEURISTIC};
 inline constexpr Rule NAME_GIVEN_SURNAME_CLINICAL{"NAME_GIVEN_SURNAME_CLINICAL", Category::PERSON_NAME, CRITICAL, 0.8, HEURISTIC};
 inline constexpr Rule NAME_PUBLIC{"NAME_PUBLIC", Category::PERSON_NAME, LOW, 0.3, HEURISTIC};
