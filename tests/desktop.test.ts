@@ -68,19 +68,49 @@ test("plays recordings", async () => {
     const seconds = await desktop.run(async (path) => {
         const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
         const video = document.createElement("video");
+        video.preload = "metadata";
         video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+        await new Promise((loaded) => video.addEventListener("loadedmetadata", loaded));
         const end = new Promise((end) => video.addEventListener("ended", end));
-        // Now and then the engine stops fetching a file after its first pictures. The program's players begin anew then.
-        const again = setInterval(() => {
-            video.load();
-            void video.play();
-        }, 10_000);
         await video.play();
         await end;
-        clearInterval(again);
         return video.currentTime;
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
+    expect(await desktop.close()).toBe(0);
+});
+
+test("films go on however busy the page is", async () => {
+    const dataDir = join(folder, "sin-pausa");
+    const path = join(dataDir, "proyectos", "toma.mp4");
+    mkdirSync(join(dataDir, "proyectos"), { recursive: true });
+    // Noise needs much room, so that the film's supply is soon used up.
+    const picture = ["-f", "lavfi", "-i", "testsrc=size=320x180:duration=60,noise=alls=40:allf=t"];
+    const format = ["-c:v", "libx264", "-preset", "ultrafast", "-qp", "16", "-pix_fmt", "yuv420p"];
+    spawnSync("ffmpeg", [...picture, ...format, "-movflags", "+faststart", path]);
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
+    await desktop.run(async (path) => {
+        const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
+        const pause = (ms: number) => new Promise((resume) => setTimeout(resume, ms));
+        const film = async () => {
+            const video = document.createElement("video");
+            video.preload = "metadata";
+            video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+            await new Promise((loaded) => video.addEventListener("loadedmetadata", loaded));
+            video.playbackRate = 4;
+            await video.play();
+            return video;
+        };
+        const films = await Promise.all([film(), film(), film(), film()]);
+        for (let turn = 0; turn < 10; turn++) {
+            const end = Date.now() + 500;
+            while (Date.now() < end);
+            await pause(50);
+        }
+        // One that stands still would do so for ever.
+        const places = films.map((video) => video.currentTime);
+        while (films.some((video, index) => video.currentTime === places[index])) await pause(50);
+    }, path);
     expect(await desktop.close()).toBe(0);
 });
 
@@ -241,6 +271,36 @@ test("the kit works in the engine that users have", async () => {
         return frames;
     });
     expect(work).toEqual([1, 2, 3]);
+    await page.close();
+    await backend.stop();
+});
+
+test("what moves with a film and with a sound leaves no memory behind", async () => {
+    const backend = await Backend.start();
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit")]);
+    const move = () =>
+        page.run(async () => {
+            const find = () => document.querySelectorAll<HTMLElement>(".vm-scrubber, .vm-level");
+            while (!find().length) {
+                const tabs = [...document.querySelectorAll<HTMLElement>("[role=tab]")];
+                tabs.find(({ textContent }) => textContent === "Sonido e imagen")?.click();
+                await new Promise(requestAnimationFrame);
+            }
+            const parts = [...find()].flatMap((part) => [part, ...part.querySelectorAll<HTMLElement>("*")]);
+            const moving = parts.flatMap(({ style }) =>
+                [...style].filter((name) => name.startsWith("--")).map((name) => ({ style, name })),
+            );
+            for (let time = 0; time < 3000; time++) {
+                for (const { style, name } of moving) style.setProperty(name, String(time / 3000));
+                document.body.getBoundingClientRect();
+                // What moved in between goes with the next picture.
+                if (time % 30 === 0) await new Promise(requestAnimationFrame);
+            }
+        });
+    await move();
+    const before = page.pageMemory();
+    await move();
+    expect(page.pageMemory() - before).toBeLessThan(50e6);
     await page.close();
     await backend.stop();
 });

@@ -102,6 +102,23 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
     });
 }
 
+// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials.
+void drop_names_in_numbers(Matches& matches)
+{
+    std::vector<Span> numbers;
+    for (const DetectorMatch& match : matches)
+        if (match.rule == &rules::NUMBER_JUDGED)
+            numbers.push_back(match.span);
+    constexpr std::size_t LONGEST_CODE = 4;
+    std::erase_if(matches, [&](const DetectorMatch& match) {
+        return match.rule->category == PrivacyCategory::PERSON_NAME &&
+               std::ranges::any_of(numbers, [&](const Span& number) {
+                   return number.overlaps(match.span) &&
+                          (match.span.start > number.start || match.span.size() <= LONGEST_CODE);
+               });
+    });
+}
+
 // "4578 61 0932 1F61OR", "expediente 2026-ZON-0093": what touches a number belongs to it.
 void take_in_rest_of_number(std::string_view text, Matches& matches)
 {
@@ -143,7 +160,9 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
     static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
-        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+ ) )");
+        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        # "manolito el de las bicicletas"
+        | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
         Span& name = kept[match].span;
         if (kept[match].rule->category != PrivacyCategory::PERSON_NAME)
@@ -205,6 +224,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     drop_nobodys_numbers(text, found);
     drop_own_names(text, own_names, found);
     drop_names_of_streets(text, found);
+    drop_names_in_numbers(found);
     separate(text, found);
 
     Matches kept = without_overlaps(std::move(found));

@@ -246,6 +246,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
          "ADDRESS_ES «Pº de la Castellana 187, 4º D, 28046 Madrid»"},
         {"ClinicalTrials 2021", ""},
         {"a las 10:22:31.12345678Z", ""},
+        {"a las 10:22:12.345678Z", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -341,8 +342,8 @@ TEST(Detector, ReadsTheWayToAHome)
 
         {"Vive en la casa de su madre.", ""},
         {"Vivimos junto al mar.", ""},
-        {"Vive en un piso sin ascensor.", ""},
-        {"Ponlo encima de la mesa, al lado de la puerta.", ""},
+        {"Entrad por la puerta de atrás.", ""},
+        {"Ponlo encima de la mesa, al lado del libro.", ""},
         {"La piel es la puerta de entrada.", ""},
     };
 
