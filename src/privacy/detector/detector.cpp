@@ -159,7 +159,8 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
 // Paco "el Churrero", Amparo la del Estanco
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
-    static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
+    static const Pattern nickname(
+        R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] (?: \s \p{Lu}\p{L}+ ){0,2}
         | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
         # "manolito el de las bicicletas"
         | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");

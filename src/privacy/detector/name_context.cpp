@@ -8,9 +8,11 @@ namespace vellamor::privacy
 
 bool is_cited(std::string_view text, const Span& name)
 {
-    static const Pattern citation(R"( ^ \s* (?: (?i: et\ al | y\ col | &\  )
-        | \( (?: [0-9]{4} | [0-9]{0,3} $ )
-        | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
+    // On the next line stands a label: "Emilia Gil\nC. I. 172655809".
+    static const Pattern citation(
+        R"( ^ (?: \s* (?: (?i: et\ al | y\ col | &\  ) | \( (?: [0-9]{4} | [0-9]{0,3} $ ) )
+        | \h* (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | CI | CC | TF | TEL | TLF | FN ) \b
+            | F\.\h?(?i:n) | [CH]\.\h?[CI] )
           [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
     // "Jefferson T. Physical interventions … 2023", "Isidro-Urdaci A. et al.": in a reference the initial is
     // the author's.

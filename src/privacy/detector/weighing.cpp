@@ -18,7 +18,7 @@ namespace
 // weren't learned.
 
 // From here on a text tells of a patient.
-constexpr double PATIENT = -0.2;
+constexpr double PATIENT = 0.1;
 // From here on it may: whoever is named is hidden, and nothing stopped.
 constexpr double MAYBE_PATIENT = -0.8;
 // From here on somebody is one: in such a text, and where he is said to be one.
