@@ -160,7 +160,9 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
     static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
-        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+ ) )");
+        | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        # "manolito el de las bicicletas"
+        | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
         Span& name = kept[match].span;
         if (kept[match].rule->category != PrivacyCategory::PERSON_NAME)

@@ -22,6 +22,8 @@ enum class Question : char {
     FIND = '!',
     // Does this text tell of such a person?
     TEXT = 't',
+    // Do these few words tell where such a person lives?
+    HOME = 'h',
     // This is somebody; must he not be recognised?
     PERSON = 'p',
 };
@@ -43,6 +45,8 @@ struct Asked {
 // beds.
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_finds(const Matches& found);
+// What stands between two marks; of speech, which has none, a few words at a time.
+std::vector<Asked> asked_homes(std::string_view text);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);
 
@@ -63,6 +67,8 @@ private:
     template <class Take>
     void of_text(const Span& part, const Take& take) const;
     template <class Take>
+    void of_words(const Span& words, const Take& take) const;
+    template <class Take>
     void of_name(const Span& name, const ClueWord& form, const Take& take) const;
 
     struct Token {
@@ -75,6 +81,12 @@ private:
     // What a word is about: "médica" a role, "hija" a relative. Of any other whether it begins with a
     // capital.
     const ClueWord& kind(std::size_t token) const;
+
+    // What words of one stem share.
+    ClueWord beginning(std::size_t token) const
+    {
+        return {std::string(privacy::after(word(token).text, 0, 5))};
+    }
 
     const ClueWord& word(std::size_t token) const
     {
@@ -127,6 +139,33 @@ void Clues::of_text(const Span& part, const Take& take) const
     auto find = std::ranges::lower_bound(finds, part.start, {}, &std::pair<std::size_t, ClueWord>::first);
     for (; find != finds.end() && find->first < part.end; ++find)
         take_once("with", find->second, NOTHING);
+}
+
+// What they say, and what is said around them.
+template <class Take>
+void Clues::of_words(const Span& words, const Take& take) const
+{
+    const std::size_t here = token_at(words.start);
+    const std::size_t next = token_at(words.end);
+    take(Clue{"any", NOTHING, NOTHING});
+    take(Clue{"first", word(here), NOTHING});
+    take(Clue{"-1", word(here - 1), NOTHING});
+    take(Clue{"-2-1", word(here - 2), word(here - 1)});
+    take(Clue{"-3-2", word(here - 3), word(here - 2)});
+    take(Clue{"+1", word(next), NOTHING});
+    for (std::size_t token = here; token < next; ++token) {
+        take(Clue{"says", word(token), NOTHING});
+        take(Clue{"begins", beginning(token), NOTHING});
+        if (token + 1 < next) {
+            take(Clue{"pair", word(token), word(token + 1)});
+            take(Clue{"kinds", kind(token), kind(token + 1)});
+        }
+    }
+    constexpr std::size_t AROUND = 10;
+    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
+        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
+    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+        take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
@@ -241,6 +280,10 @@ void Clues::of(const Asked& asked, const Take& take) const
 {
     if (asked.question == Question::TEXT) {
         of_text(asked.span, take);
+        return;
+    }
+    if (asked.question == Question::HOME) {
+        of_words(asked.span, take);
         return;
     }
     const std::size_t here = token_at(asked.span.start);

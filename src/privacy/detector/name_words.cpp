@@ -287,13 +287,21 @@ KnownWord rare_small_name(std::string_view word)
     return {.is_surname = !is_ordinary(folded) && !look_up(folded).is_no_name};
 }
 
+bool is_capital(char byte)
+{
+    return 'A' <= byte && byte <= 'Z';
+}
+
 // Speech that a program has written down has no capital letters. In a few words that tells nothing.
 bool has_capitals(std::string_view text)
 {
     constexpr std::ptrdiff_t LETTERS_OF_ONE = 250;
     if (std::ssize(text) < LETTERS_OF_ONE)
         return true;
-    const auto count = std::ranges::count_if(text, [](char byte) { return 'A' <= byte && byte <= 'Z'; });
+    std::ptrdiff_t count = 0;
+    // A headline in capitals is one.
+    for (std::size_t at = 0; at < text.size(); ++at)
+        count += is_capital(text[at]) && (at < 2 || (!is_capital(text[at - 1]) && !is_capital(text[at - 2])));
     return count * LETTERS_OF_ONE > std::ssize(text);
 }
 
@@ -316,12 +324,13 @@ KnownWord spoken_name(std::string_view word, const KnownWord& known)
 bool is_inflected(std::string_view folded)
 {
     static constexpr std::string_view endings[] = {
-        "ad",    "ed",    "id",   "aba",  "aban", "abas", "aria", "eria",  "iria", "ando", "endo", "mente",
-        "aste",  "iste",  "aron", "eron", "amos", "emos", "imos", "arse",  "erse", "irse", "arlo", "arla",
-        "arle",  "erlo",  "erla", "erle", "irlo", "irla", "irle", "adlo",  "adla", "adle", "edlo", "edla",
-        "edle",  "idlo",  "idla", "idle", "elo",  "ela",  "ele",  "eme",   "ete",  "ate",  "nos",  "ese",
-        "arlos", "arlas", "ados", "adas", "idos", "idas", "ais",  "eis",   "cito", "cita", "ara",  "aran",
-        "iera",  "ieran", "ase",  "ote",  "azo",  "itos", "itas", "illos", "illas"};
+        "ad",    "ed",   "id",   "aba",   "aban",  "abas",  "aria", "eria", "iria", "ando", "endo",
+        "mente", "aste", "iste", "aron",  "eron",  "amos",  "emos", "imos", "arse", "erse", "irse",
+        "arlo",  "arla", "arle", "erlo",  "erla",  "erle",  "irlo", "irla", "irle", "adlo", "adla",
+        "adle",  "edlo", "edla", "edle",  "idlo",  "idla",  "idle", "ela",  "elo",  "ele",  "eme",
+        "ete",   "ate",  "nos",  "ese",   "arlos", "arlas", "ados", "adas", "idos", "idas", "ais",
+        "eis",   "aran", "iera", "ieran", "ase",   "ote",   "azo",
+    };
     return std::ranges::any_of(endings, [&](std::string_view ending) {
         return folded.size() > ending.size() + 2 && folded.ends_with(ending);
     });

@@ -18,14 +18,16 @@ namespace
 // weren't learned.
 
 // From here on a text tells of a patient.
-constexpr double PATIENT = 0;
+constexpr double PATIENT = -0.2;
+// From here on it may: whoever is named is hidden, and nothing stopped.
+constexpr double MAYBE_PATIENT = -0.8;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
-constexpr double SURE_TOLD = 0;
+constexpr double SURE_TOLD = -0.5;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
-constexpr double TITLED_BESIDE_PATIENT = -6;
-constexpr double SOMEBODY_BESIDE_PATIENT = -5;
+constexpr double TITLED_BESIDE_PATIENT = -7;
+constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.5;
@@ -37,6 +39,9 @@ constexpr double LENGTH_FOR_LABELLED = 0.9;
 constexpr double SOME_FIND = -3;
 constexpr double SOME_LABELLED = -4.5;
 constexpr double SOME_MAIL = -5;
+// Where a patient may live, by the words alone, and by those beside them as well.
+constexpr double HOME = -2.5;
+constexpr double HOME_BESIDE_HOME = -4;
 constexpr double NUMBER = -1.5;
 constexpr double SURE_BIRTH_DATE = 0;
 
@@ -66,7 +71,8 @@ public:
 private:
     static const Pattern& invented()
     {
-        static const Pattern word(R"( (?i) \b (?: inventad | fictici | imaginari ) [oa] s? \b )");
+        static const Pattern word(
+            R"( (?i) \b (?: (?: inventad | fictici | imaginari ) [oa] s? | invento | inventamos | inventar(?:me|nos)? ) \b )");
         return word;
     }
 
@@ -98,17 +104,20 @@ public:
             double patient = std::numeric_limits<double>::lowest();
             for (const Span& name : names)
                 patient = std::max(patient, odds_at(name.start));
-            const double total = odds[person] + std::min(patient, 0.0) + 0.9;
+            // Who is named often is no less somebody for that.
+            const double own = odds[person] < 0 ? odds[person] / std::pow(names.size(), 0.3) : odds[person];
+            const double total = own + std::min(patient, 0.0) + 0.9;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
             const bool is_beside_patient = patient > PATIENT || has_sure_datum ||
                                            (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
                                                 return is_told_as_patient(text, name);
                                             }));
-            const Judged judged{
-                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
-                              !is_any([&](const Span& name) { return invented.is(name); }),
-                .is_somebody = total > (is_beside_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                .is_titled = total > (is_beside_patient ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
+            const Judged judged{.is_patient = is_beside_patient &&
+                                              (total > SURE_PERSON || odds[person] == top) &&
+                                              !is_any([&](const Span& name) { return invented.is(name); }),
+                                .is_somebody = total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                                .is_titled = total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -189,7 +198,51 @@ public:
         }
     }
 
+    // Ways to a home have no form: "la que está sola, subiendo a la ermita". Only where a patient may be
+    // meant.
+    void add_homes()
+    {
+        if (!has_sure_datum &&
+            std::ranges::none_of(parts, [](const auto& part) { return part.second > MAYBE_PATIENT; }))
+            return;
+        const auto asked = asked_homes(text);
+        const auto odds_of_homes = judge(clues, asked);
+        std::vector<Span> taken;
+        for (const DetectorMatch& match : found)
+            if (match.severity() != PrivacySeverity::LOW)
+                taken.push_back(match.span);
+        std::ranges::sort(taken);
+        const auto is_home = [&](std::size_t home) {
+            return home < asked.size() && odds_of_homes[home] > HOME;
+        };
+        for (std::size_t home = 0; home < asked.size(); ++home) {
+            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
+            if (odds_of_homes[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
+                add_free_parts(asked[home].span, taken);
+        }
+    }
+
 private:
+    // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
+    void add_free_parts(const Span& home, const std::vector<Span>& taken)
+    {
+        std::size_t start = home.start;
+        const auto add_to = [&](std::size_t end) {
+            static const Pattern words(R"( \p{L}{4} .* [\p{L}\d] )");
+            if (const auto part = end > start ? words.find(Span{start, end}.of(text)) : std::nullopt)
+                found.push_back({.rule = &rules::ADDRESS_JUDGED,
+                                 .span = {start + part->front().start, start + part->front().end},
+                                 .is_doubted = true});
+        };
+        for (const Span& span : taken)
+            if (span.overlaps(home)) {
+                if (start > home.start)
+                    add_to(span.start);
+                start = std::max(start, span.end);
+            }
+        add_to(home.end);
+    }
+
     struct Judged {
         bool is_patient = false;
         // Otherwise a name that only its words tell is left alone, and one with a title.
@@ -292,6 +345,7 @@ void weigh(const NameReader& reader, Matches& found)
     weighing.judge_data();
     weighing.judge_people();
     weighing.add_numbers();
+    weighing.add_homes();
     std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 
