@@ -102,7 +102,8 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
     });
 }
 
-// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials.
+// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials, nor is
+// "S/N 0M8X4KP217" a house without a number.
 void drop_names_in_numbers(Matches& matches)
 {
     std::vector<Span> numbers;
@@ -111,10 +112,12 @@ void drop_names_in_numbers(Matches& matches)
             numbers.push_back(match.span);
     constexpr std::size_t LONGEST_CODE = 4;
     std::erase_if(matches, [&](const DetectorMatch& match) {
-        return match.rule->category == PrivacyCategory::PERSON_NAME &&
-               std::ranges::any_of(numbers, [&](const Span& number) {
+        const bool is_name = match.rule->category == PrivacyCategory::PERSON_NAME;
+        const bool is_address = match.rule->category == PrivacyCategory::ADDRESS;
+        return (is_name || is_address) && std::ranges::any_of(numbers, [&](const Span& number) {
                    return number.overlaps(match.span) &&
-                          (match.span.start > number.start || match.span.size() <= LONGEST_CODE);
+                          (is_address ? match.span.end < number.end
+                                      : match.span.start > number.start || match.span.size() <= LONGEST_CODE);
                });
     });
 }

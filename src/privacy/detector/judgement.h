@@ -18,6 +18,8 @@ namespace vellamor::privacy
 enum class Question : char {
     // Does this number tell who somebody is?
     NUMBER = '#',
+    // The same of whatever has a digit or is said in numbers, in a text that may tell of such a person.
+    ROW = 'r',
     // Is what a rule has found really about such a person?
     FIND = '!',
     // Does this text tell of such a person?
@@ -44,6 +46,7 @@ struct Asked {
 // What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
 // beds.
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
+std::vector<Asked> asked_rows(std::string_view text);
 std::vector<Asked> asked_finds(const Matches& found);
 // What stands between two marks; of speech, which has none, a few words at a time.
 std::vector<Asked> asked_homes(std::string_view text);
@@ -294,7 +297,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     take(Clue{"any", NOTHING, NOTHING});
     take(Clue{"form", asked.form, NOTHING});
-    if (asked.question == Question::NUMBER)
+    if (asked.question == Question::NUMBER || asked.question == Question::ROW)
         take(Clue{"joined", asked.size, asked.form});
     take(Clue{"-1", before(1), NOTHING});
     take(Clue{"-2", before(2), NOTHING});
