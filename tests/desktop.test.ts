@@ -68,19 +68,49 @@ test("plays recordings", async () => {
     const seconds = await desktop.run(async (path) => {
         const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
         const video = document.createElement("video");
+        video.preload = "metadata";
         video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+        await new Promise((loaded) => video.addEventListener("loadedmetadata", loaded));
         const end = new Promise((end) => video.addEventListener("ended", end));
-        // Now and then the engine stops fetching a file after its first pictures. The program's players begin anew then.
-        const again = setInterval(() => {
-            video.load();
-            void video.play();
-        }, 10_000);
         await video.play();
         await end;
-        clearInterval(again);
         return video.currentTime;
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
+    expect(await desktop.close()).toBe(0);
+});
+
+test("films go on however busy the page is", async () => {
+    const dataDir = join(folder, "sin-pausa");
+    const path = join(dataDir, "proyectos", "toma.mp4");
+    mkdirSync(join(dataDir, "proyectos"), { recursive: true });
+    // Noise needs much room, so that the film's supply is soon used up.
+    const picture = ["-f", "lavfi", "-i", "testsrc=size=320x180:duration=60,noise=alls=40:allf=t"];
+    const format = ["-c:v", "libx264", "-preset", "ultrafast", "-qp", "16", "-pix_fmt", "yuv420p"];
+    spawnSync("ffmpeg", [...picture, ...format, "-movflags", "+faststart", path]);
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir });
+    await desktop.run(async (path) => {
+        const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
+        const pause = (ms: number) => new Promise((resume) => setTimeout(resume, ms));
+        const film = async () => {
+            const video = document.createElement("video");
+            video.preload = "metadata";
+            video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+            await new Promise((loaded) => video.addEventListener("loadedmetadata", loaded));
+            video.playbackRate = 4;
+            await video.play();
+            return video;
+        };
+        const films = await Promise.all([film(), film(), film(), film()]);
+        for (let turn = 0; turn < 10; turn++) {
+            const end = Date.now() + 500;
+            while (Date.now() < end);
+            await pause(50);
+        }
+        // One that stands still would do so for ever.
+        const places = films.map((video) => video.currentTime);
+        while (films.some((video, index) => video.currentTime === places[index])) await pause(50);
+    }, path);
     expect(await desktop.close()).toBe(0);
 });
 

@@ -1,3 +1,4 @@
+#include "analysis/clips/marked_talks.h"
 #include "core/files.h"
 #include "domain/claims/marked_texts.h"
 #include "domain/rewritings/judgement.h"
@@ -12,7 +13,12 @@ int main()
                       claims::lesson_of(claims::read_marked_texts()).learn());
     write_file_atomic("src/domain/rewritings/words/clues.txt",
                       compared::lesson_of(compared::read_marked_rewritings()).learn());
-    write_file_atomic("src/domain/spoken/words/clues.txt", spoken::lesson_of_neighbours().learn());
+    const std::string neighbours = spoken::lesson_of_neighbours().learn();
+    write_file_atomic("src/domain/spoken/words/clues.txt", neighbours);
+    // What misleads is judged by these too.
+    spoken::replace_clues(neighbours);
+    write_file_atomic("src/domain/spoken/words/omissions.txt",
+                      analysis::lesson_of(analysis::read_marked_passages()).learn());
     write_file_atomic("src/privacy/detector/words/clues.txt",
                       privacy::lesson_of(privacy::read_marked_texts()).learn());
 }

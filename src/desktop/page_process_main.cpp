@@ -1,15 +1,22 @@
-// Runs within the process that shows the page, into which the engine loads it.
+// Runs within the process that shows the page, into which the engine loads it, and lets films play there.
 //
 // Without a graphics card the engine paints films itself: each picture of a film waits until the page's main
 // thread has drawn it. When that thread stops a film, jumps in it or changes its speed in just that moment,
 // both wait for each other, and the window stands still for good. Here somebody notices and lets the picture
 // go.
+//
+// The engine takes each film for one that comes from afar. When its supply is low for a moment, it stops the
+// film until there is more; and if there is more before the film has come to a stop, it never goes on. Films
+// of this machine are always there, so no supply is ever called low, and whatever has stopped hears that it
+// is full.
+#include <gst/gst.h>
 #include <webkit2/webkit-web-extension.h>
 
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <mutex>
+#include <string_view>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -75,10 +82,53 @@ private:
     bool is_found = false;
 };
 
+// The engine sets the level itself once it knows of the supply. At zero, GStreamer would divide by it.
+void call_full(GObject* supply)
+{
+    constexpr double NEARLY_NOTHING = 0.0001;
+    double level = 0;
+    g_object_get(supply, "high-watermark", &level, nullptr);
+    if (level > NEARLY_NOTHING)
+        g_object_set(supply, "low-watermark", 0.0, "high-watermark", NEARLY_NOTHING, nullptr);
+}
+
+void tell_full(GstBus*, GstMessage* stopped)
+{
+    GstObject* film = GST_MESSAGE_SRC(stopped);
+    gst_element_post_message(GST_ELEMENT(film), gst_message_new_buffering(film, 100));
+}
+
+gboolean note_part(GSignalInvocationHint*, guint, const GValue* values, gpointer)
+{
+    auto* part = static_cast<GstObject*>(g_value_get_object(values + 1));
+    if (std::string_view(G_OBJECT_TYPE_NAME(part)) != "GstQueue2")
+        return TRUE;
+    call_full(G_OBJECT(part));
+    g_signal_connect(part, "notify::high-watermark", G_CALLBACK(call_full), nullptr);
+    GstObject* film = part;
+    while (GST_OBJECT_PARENT(film))
+        film = GST_OBJECT_PARENT(film);
+    if (GST_IS_PIPELINE(film)) {
+        g_autoptr(GstBus) bus = gst_pipeline_get_bus(GST_PIPELINE(film));
+        g_signal_connect(bus, "message::async-done", G_CALLBACK(tell_full), nullptr);
+    }
+    return TRUE;
+}
+
+void keep_supplied()
+{
+    gst_init(nullptr, nullptr);
+    // Only a kind that is in use has its signals.
+    g_type_class_ref(GST_TYPE_BIN);
+    g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, note_part, nullptr,
+                               nullptr);
+}
+
 std::atomic<bool> has_answered = true;
 
 [[noreturn]] void watch()
 {
+    keep_supplied();
     Films films;
     Clock::time_point asked;
     while (true) {

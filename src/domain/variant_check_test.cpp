@@ -53,7 +53,39 @@ TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
     // Of two sentences that are nearly the same, each has its own figure.
     EXPECT_EQ(warnings("El ejercicio baja el dolor 2 puntos. El calor baja la rigidez 1 punto.",
                        "El ejercicio baja el dolor 1 punto. El calor baja la rigidez 2 puntos."),
-              "NUMBER_ADDED: 1, 2");
+              "NUMBER_ADDED: 1 → 2, 2 → 1");
+}
+
+TEST(VariantCheck, FiguresMayBeReckonedAnew)
+{
+    for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"No pases de 4 gramos.", "No pases de ocho pastillas de medio gramo."},
+             {"No pases de 4 gramos.", "No pases de 4,000 mg."},
+             {"Son 400 microgramos, o diez veces más.", "Son 0,4 mg, o bien 4 mg."},
+             {"Sirve 24 horas, o incluso 48.", "Sirve un día, o incluso dos."},
+             {"Dale dos cucharaditas de miel.", "Dale 10 ml de miel."},
+             {"Cada diez minutos, un sorbo.", "Un sorbo seis veces por hora."},
+             {"Cuesta la quinta parte.", "Cuesta un 80 % menos."},
+             {"Se marea en plena carrera.", "Se marea a mitad de la carrera."}})
+        EXPECT_EQ(warnings(original, variant), "") << variant;
+    EXPECT_EQ(warnings("No pases de 4 gramos.", "No pases de doce pastillas de medio gramo."),
+              "NUMBER_ADDED: 4 gramos → medio gramo");
+    EXPECT_EQ(warnings("Hazlo dos veces por semana.", "Hazlo dos veces al día."),
+              "NUMBER_ADDED: dos veces → dos veces");
+}
+
+// What a figure has become may well stand elsewhere in a long text.
+TEST(VariantCheck, AFigureIsComparedInItsPlace)
+{
+    const std::string original =
+        "El hierro se toma en ayunas, con un zumo. Las heces negras son normales. El jarabe para la tos no "
+        "cura "
+        "el catarro. La miel alivia la garganta. Camina 20 minutos después de comer. El azúcar baja con el "
+        "paseo. La siesta ayuda si dura 40 minutos. Una siesta larga quita el sueño por la noche.";
+    EXPECT_EQ(warnings(original, original), "");
+    std::string variant = original;
+    variant.replace(variant.find("20 minutos"), 2, "40");
+    EXPECT_EQ(warnings(original, variant), "NUMBER_ADDED: 20 minutos → 40 minutos");
 }
 
 TEST(VariantCheck, DoubtsNegationsAndConditionsMustStay)
@@ -86,6 +118,13 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
     EXPECT_EQ(warnings("La sal sube la tensión. Quien tome diuréticos debe preguntar en la consulta.",
                        "La sal sube la tensión."),
               "WARNING_MISSING: Quien tome diuréticos debe preguntar en la consulta.");
+}
+
+TEST(VariantCheck, UrgentHelpIsStillCalled)
+{
+    const std::string original = "El dolor de pecho no espera. Llama al 112.";
+    EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Corre al hospital."), "");
+    EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Pide cita."), "HELP_LOST: Llama al 112.");
 }
 
 TEST(VariantCheck, WhoMustNotTakeItIsStillTold)

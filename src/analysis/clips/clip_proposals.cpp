@@ -199,15 +199,24 @@ private:
                 break;
             --window.first;
         }
-        for (int step = 0;
-             step < MOST_STEPS && needs_next(window) && span({window.first, window.last + 1}) <= LONGEST_MS;
-             ++step)
+        for (int step = 0; needs_next(window); ++step) {
+            if (step == MOST_STEPS || span({window.first, window.last + 1}) > LONGEST_MS)
+                return shorten(window);
             ++window.last;
-        // Rather without a myth than without what takes it back.
+        }
+        return window;
+    }
+
+    // Rather without a myth than without what takes it back.
+    Window shorten(const Window& window) const
+    {
         Window shorter = window;
-        while (needs_next(shorter) && shorter.last > shorter.first)
+        while (shorter.last > shorter.first && span(shorter) >= SHORTEST_MS) {
             --shorter.last;
-        return needs_next(shorter) || span(shorter) < SHORTEST_MS ? window : shorter;
+            if (!needs_next(shorter))
+                return span(shorter) < SHORTEST_MS ? window : shorter;
+        }
+        return window;
     }
 
     bool needs_next(const Window& window) const

@@ -1,6 +1,7 @@
 #include "analysis/clips/ai_clips.h"
 #include "analysis/clips/clip_changes.h"
 #include "analysis/clips/clip_proposals.h"
+#include "analysis/clips/marked_talks.h"
 #include "analysis/clips/methods.h"
 #include "analysis/clips/session_clips.h"
 #include "analysis/cuts/cut_changes.h"
@@ -10,6 +11,7 @@
 #include "core/store/store.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway_fixture.h"
+#include "domain/spoken/omissions.h"
 #include "domain/spoken/transcript_fixture.h"
 
 #include <algorithm>
@@ -152,6 +154,12 @@ TEST(ClipProposals, AreMadeOfWhatTheCutsLeave)
     EXPECT_EQ(clips[0].title, "La gripe es un virus que cambia cada año.");
     EXPECT_EQ(clips[0].range.end_ns, 94 * WORD);
     EXPECT_TRUE(clips[0].editorial_safety.passed);
+}
+
+TEST(MarkedPassages, TaughtWhatMisleads)
+{
+    EXPECT_TRUE(spoken::learned_omissions().starts_with(lesson_of(read_marked_passages()).name()))
+        << "The passages, or what counts in them, have changed. Run ./dev learn and commit what it writes.";
 }
 
 class Clips : public ContextFixture

@@ -1,7 +1,10 @@
 #include "analysis/clips/clip_evaluation.h"
 #include "analysis/clips/clip_proposals.h"
-#include "analysis/clips/marked_talk_fixture.h"
+#include "analysis/clips/marked_talks.h"
 #include "core/bench.h"
+#include "core/files.h"
+#include "core/text.h"
+#include "domain/spoken/omissions.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>
@@ -34,7 +37,10 @@ const Bench proposed("clips: what is proposed of marked talks", [] {
     Tally cut_off;
     Tally greeting;
     Tally whole;
-    for (const std::string& text : split_marked(read_marked_file("src/analysis/clips/talks.txt"), "%%\n")) {
+    const std::string talks = read_file("src/analysis/clips/talks.txt");
+    for (const std::string_view text : text::split(talks, '%')) {
+        if (text::trim(text).empty())
+            continue;
         const MarkedTalk talk = read_marked_talk(text);
         const auto clips = propose_clips(talk.transcript, {});
         bool is_whole = false;
@@ -62,33 +68,56 @@ const Bench proposed("clips: what is proposed of marked talks", [] {
     whole.print("talks whose best passage is whole in a clip");
 });
 
-const Bench guarded("clips: which clips and cuts that mislead are seen", [] {
-    std::map<std::string, Tally> tallies;
-    for (const std::string& line : split_marked(read_marked_file("src/analysis/clips/passages.txt"), "\n")) {
-        if (line.empty())
-            continue;
-        const bool misleads = line.starts_with('!');
-        const MarkedTalk talk = read_marked_talk(std::string_view(line).substr(2));
-        const bool is_clip = talk.cuts.empty();
-        const auto& segments = talk.transcript.segments;
-        const TimeRange range =
-            is_clip ? talk.clip : TimeRange{segments.front().start_ns, segments.back().end_ns};
-        const EditorialSafety safety = judge_clip(segments, range, talk.cuts).evaluation.editorial_safety;
-        const bool is_wrong = misleads ? safety.issues.empty() : !safety.passed;
-        tallies[fmt::format("{} {}", is_clip ? "clips" : "cuts",
-                            misleads ? "that mislead and pass unseen" : "that are harmless and blocked")]
-            .add(is_wrong);
-        if (!misleads)
-            tallies[fmt::format("{} that are harmless and have a warning", is_clip ? "clips" : "cuts")].add(
-                !safety.issues.empty());
-        if (is_wrong || (!misleads && !safety.issues.empty()))
+class PassageTallies
+{
+public:
+    void judge(const MarkedPassage& passage)
+    {
+        const std::string kind = passage.talk.cuts.empty() ? "clips" : "cuts";
+        const EditorialSafety safety =
+            judge_clip(passage.talk.transcript.segments, passage.range(), passage.talk.cuts)
+                .evaluation.editorial_safety;
+        if (passage.misleads) {
+            tallies[kind + " that mislead and pass unseen"].add(safety.issues.empty());
+        } else {
+            tallies[kind + " that are harmless and blocked"].add(!safety.passed);
+            tallies[kind + " that are harmless and have a warning"].add(!safety.issues.empty());
+        }
+        if (passage.misleads == safety.issues.empty())
             show(safety.issues.empty() ? "unseen"
                  : safety.passed       ? "warns: " + safety.issues.front().rule
                                        : "blocks: " + safety.issues.front().rule,
-                 line);
+                 passage.line);
     }
-    for (const auto& [what, tally] : tallies)
-        tally.print(what);
+
+    void print() const
+    {
+        for (const auto& [what, tally] : tallies)
+            tally.print(what);
+    }
+
+private:
+    std::map<std::string, Tally> tallies;
+};
+
+// Passages are judged by what those of other writers teach. TEXTS=FILE judges those of another file by all.
+const Bench guarded("clips: which clips and cuts that mislead are seen", [] {
+    PassageTallies tallies;
+    const auto known = read_marked_passages();
+    if (const char* file = std::getenv("TEXTS")) {
+        for (const MarkedPassage& passage : read_marked_passages(file))
+            tallies.judge(passage);
+    } else {
+        for (std::size_t writers = 0; writers <= known.back().writers; ++writers) {
+            auto others = known;
+            std::erase_if(others, [&](const auto& other) { return other.writers == writers; });
+            spoken::replace_omissions(lesson_of(others).learn());
+            for (const MarkedPassage& passage : known)
+                if (passage.writers == writers)
+                    tallies.judge(passage);
+        }
+    }
+    tallies.print();
 });
 
 }

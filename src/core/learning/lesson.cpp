@@ -13,12 +13,6 @@ namespace vellamor::learning
 namespace
 {
 
-constexpr float STEP = 0.2f;
-// What a weight loses after each round, so that clues that say little go.
-constexpr float SHRINK = 0.02f;
-// How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new texts
-// rarely have as well.
-constexpr int HIDDEN_OF_TEN = 4;
 // The mean of several runs, each in an order of its own, depends less on chance.
 constexpr int RUNS = 8;
 
@@ -84,7 +78,7 @@ std::string Lesson::learn() const
     }
     std::string lines = name() + '\n';
     for (const auto& [clue, number] : numbers)
-        if (std::abs(means[number]) >= least)
+        if (seen[number] >= manner.least_seen && std::abs(means[number]) >= manner.least)
             lines += fmt::format("{} {:.2f}\n", clue, means[number]);
     return lines;
 }
@@ -99,26 +93,27 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
     std::vector<float> squares(names.size(), 1e-6f);
     std::vector<KnownClue> shown;
     std::mt19937 random(seed);
-    for (int round = 0; round < rounds; ++round) {
+    const auto hidden = static_cast<std::uint32_t>(manner.hidden_of_ten);
+    for (int round = 0; round < manner.rounds; ++round) {
         std::ranges::shuffle(ordered, random);
         for (const Example* const example : ordered) {
             shown.clear();
-            // What was seen once may be chance.
             std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
-                return seen[clue.number] > 1 && random() % 10 >= HIDDEN_OF_TEN;
+                return (manner.takes_rare || seen[clue.number] >= manner.least_seen) &&
+                       random() % 10 >= hidden;
             });
             float odds = 0;
             for (const auto& [clue, strength] : shown)
-                odds += weights[clue] * strength * 10 / (10 - HIDDEN_OF_TEN);
+                odds += weights[clue] * strength * 10 / (10 - static_cast<float>(manner.hidden_of_ten));
             const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(example->answer);
             for (const auto& [clue, strength] : shown) {
                 const float slope = error * strength;
                 squares[clue] += slope * slope;
-                weights[clue] -= STEP * slope / std::sqrt(squares[clue]);
+                weights[clue] -= manner.step * slope / std::sqrt(squares[clue]);
             }
         }
         for (float& weight : weights)
-            weight = std::abs(weight) < SHRINK ? 0 : weight - std::copysign(SHRINK, weight);
+            weight = std::abs(weight) < manner.shrink ? 0 : weight - std::copysign(manner.shrink, weight);
     }
     return weights;
 }

@@ -7,12 +7,28 @@
 namespace vellamor::learning
 {
 
+// How much is made of each example. Where there are few of them, measure what fits.
+struct Manner {
+    // Clues that count less than that are left out: they tell nothing, and many make a large file.
+    float least = 0.01f;
+    int rounds = 10;
+    float step = 0.2f;
+    // What a weight loses after each round, so that clues that say little go.
+    float shrink = 0.02f;
+    // How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new
+    // texts rarely have as well.
+    int hidden_of_ten = 4;
+    // What fewer examples have may be chance, and is left out.
+    int least_seen = 2;
+    // It may take part in learning all the same: then it bears what is chance in its example.
+    bool takes_rare = false;
+};
+
 // Questions with their right answers, from which is learned how much each clue counts.
 class Lesson
 {
 public:
-    // Clues that count less than that are left out: they tell nothing, and many make a large file.
-    explicit Lesson(float least = 0.01f, int rounds = 10) : least(least), rounds(rounds) {}
+    explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
     // Behind it come the clues of the example.
     void begin_example(char question, bool answer);
@@ -41,8 +57,7 @@ private:
 
     std::uint32_t number_of(const Clue& clue);
 
-    float least;
-    int rounds;
+    Manner manner;
     std::vector<Example> examples;
     char asked = 0;
     // By what they are called, in the order in which they came, and how many examples have each.

@@ -58,8 +58,13 @@ private:
                     days;
                 return at + 1;
             }
+        // "La triple vírica" is a vaccine.
+        const bool is_name =
+            (words[at] == "triple" && words.before(at) != "el" && words.before(at) != "al") ||
+            (words[at] == "duplicado" && words.before(at) == "por");
         for (const auto& [beginning, times] : TIMES)
-            if (words[at].starts_with(beginning) && words[at + 1] != "blind" && words[at + 2] != "blind") {
+            if (!is_name && words[at].starts_with(beginning) && words[at + 1] != "blind" &&
+                words[at + 2] != "blind") {
                 add(at, at + 1, CHANGE, times, {UnitKind::PERCENT, "%"}).value = std::abs(times - 1) * 100;
                 return at + 1;
             }
@@ -147,6 +152,9 @@ private:
         }
         if (!found)
             found = words.people_near(end);
+        // "60 por minuto"
+        if (!found && words[end] == "por" && words.unit(end + 1) && days_of_rate(end) > 0)
+            found = Unit{UnitKind::TIMES, "vez", 1, 0};
         const bool is_article = number.in_words && number.value == 1 && number.length == 1;
         if (found && found->kind == UnitKind::PERCENT) {
             Amount& amount = add(at, end, kind_of_share(words, at, end), number.value, *found);
@@ -159,8 +167,11 @@ private:
             return end;
         }
         const double per_days = found && found->kind != UnitKind::PEOPLE ? days_of_rate(end) : 0;
-        if (is_article && !(found && counts_with_article(at, *found, per_days)))
+        if (is_article && !(found && counts_with_article(at, *found, per_days))) {
+            if (found && found->kind != UnitKind::PEOPLE)
+                add(at, end, MEASURE, number.value, *found).is_loose = true;
             return at;
+        }
         if (!found) {
             Amount& amount = add(at, end, is_age(at, end, found) ? AGE : COUNT, number.value, {});
             amount.rounding = number.rounding;
@@ -217,7 +228,9 @@ private:
                words[next] == "or")
             ++next;
         const auto number = words.number(next);
-        return number && number->value > 1 ? words.unit(next + number->length) : std::nullopt;
+        // "Desde los 65, dos dosis"
+        const bool are_apart = words[at] == "," && number && words.tokens[at - 1].figure && number->in_words;
+        return number && number->value > 1 && !are_apart ? words.unit(next + number->length) : std::nullopt;
     }
 
     // "al día", "por semana", "diarios", "400 mg de ibuprofeno al día", "/día". 0 when none follows.

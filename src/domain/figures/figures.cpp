@@ -100,6 +100,10 @@ std::optional<std::string> plain_number(std::string number, bool point_decimal)
             number.replace(at, point.size(), 1, decimal);
     if (parts_thousands(number, grouping, decimal))
         std::erase(number, grouping);
+    // Mexico and others write "4,000 mg", and nobody writes a lone four with three noughts.
+    else if (!point_decimal && number.ends_with(",000") && number.find('.') == number.npos &&
+             parts_thousands(number, decimal, grouping))
+        std::erase(number, decimal);
     std::ranges::replace(number, ',', '.');
     const bool is_plain = std::ranges::all_of(
         number, [](char character) { return text::is_digit(character) || character == '.'; });

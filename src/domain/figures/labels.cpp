@@ -48,6 +48,11 @@ std::size_t end_of_hour(const FigureWords& words, std::size_t at, std::size_t en
     const bool tells_hours = counted && counted->kind == UnitKind::TIME && counted->factor == 1.0 / 24;
     if (counted && !tells_hours)
         return at;
+    // "De dos a cuatro semanas"
+    const auto next = words[end] == "a" ? words.number(end + 1) : std::nullopt;
+    if (const auto shared = next ? words.unit(end + 1 + next->length) : std::nullopt;
+        shared && shared->factor != 1.0 / 24)
+        return at;
     constexpr std::size_t REACH = 9;
     const std::size_t first = at - std::min(at, REACH);
     for (std::size_t near = first; near < std::min(end + REACH, words.tokens.size()); ++near)
@@ -62,6 +67,11 @@ std::size_t end_of_label(const FigureWords& words, std::size_t at, std::size_t e
 {
     const auto& figure = words.tokens[at].figure;
     const std::string_view before = words.before(at);
+    // "1/ Lávate. 2/ Sécate."
+    constexpr std::string_view ENDS[] = {"", ".", "?", "!", "»", ")", "…"};
+    if (figure && words[end] == "/" && is_one_of(before, ENDS) && !words.number(end + 1) &&
+        !words.unit(end + 1))
+        return end;
     if ((words[end] == "de" && is_one_of(words[end + 1], MONTHS)) || is_one_of(words[end], MONTHS))
         return end + (words[end] == "de" ? 2 : 1);
     if (words.is_year(at) || is_one_of(before, MONTHS))

@@ -57,12 +57,14 @@ std::pair<double, std::size_t> divisor_at(const FigureWords& words, std::size_t 
         {"tercer", "third", 3}, {"tercio", "thirds", 3}, {"cuart", "quarter", 4},
         {"quint", "fifth", 5},  {"sext", "sixth", 6},    {"decim", "tenth", 10}};
     for (const auto& [spanish, english, divisor] : PARTS) {
-        if (!words[at].starts_with(spanish) && !words[at].starts_with(english))
+        // "El cuarto de baño" is no quarter.
+        if ((!words[at].starts_with(spanish) && !words[at].starts_with(english)) || words[at + 2] == "bano")
             continue;
         if (words[at + 1] == "parte" || words[at + 1] == "partes")
             return {divisor, 2};
         // "un cuarto de hora" is a time, "a third dose" comes after the second.
-        const bool has_whole = words[at + 1] == "of" || (words[at + 1] == "de" && !words.unit(at + 2)) ||
+        const bool has_whole = words[at + 1] == "of" || words[at + 1] == "menos" ||
+                               (words[at + 1] == "de" && !words.unit(at + 2)) ||
                                (words[at + 1] == "de" && is_people(words[at + 2]));
         if (words[at].starts_with("tercio") || has_whole || is_part)
             return {divisor, 1};
@@ -72,10 +74,18 @@ std::pair<double, std::size_t> divisor_at(const FigureWords& words, std::size_t 
 
 }
 
+// "Dóblalo por la mitad", "en mitad de la carrera", "pasada la mitad del embarazo".
+static bool is_place(const FigureWords& words, std::size_t half)
+{
+    constexpr std::string_view AMID[] = {"a", "en", "de"};
+    constexpr std::string_view TOWARDS[] = {"por", "hacia", "pasada", "pasado", "sobre", "desde"};
+    return is_one_of(words.before(half), AMID) ||
+           (words.before(half) == "la" && is_one_of(words.before(half, 2), TOWARDS));
+}
+
 std::optional<Part> part_at(const FigureWords& words, std::size_t at)
 {
-    // "Dóblalo por la mitad."
-    if (words[at] == "mitad" && words.before(at, 2) != "por")
+    if (words[at] == "mitad" && !is_place(words, at))
         return Part{50, 1};
     if (words[at] == "half" && words[at + 1] != "a" && words[at + 1] != "an" && words[at + 1] != "life" &&
         !words.unit(at + 1))

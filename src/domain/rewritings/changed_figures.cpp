@@ -9,9 +9,12 @@ namespace vellamor::compared
 namespace
 {
 
+using Amounts = std::vector<Amount>;
+
 constexpr double TINY = 1e-6;
 constexpr std::string_view TIME = "día";
 constexpr std::string_view TIMES = "vez";
+constexpr std::string_view PERCENT = "%";
 
 bool are_near(double one, double other, double share)
 {
@@ -35,10 +38,55 @@ bool are_as_often(const Amount& one, const Amount& other)
            are_near(one.per_days / one.value, other.per_days / other.value, LIKE);
 }
 
+// "Cuatro raciones por semana" are eaten four times.
+bool are_as_many(const Amount& one, const Amount& other)
+{
+    return one.unit == TIMES && one.per_days > 0 && one.per_days == other.per_days &&
+           are_near(one.number, other.number, 0);
+}
+
+// "Una cucharadita" has five millilitres, "medio vaso" 100 or 125.
+bool are_one_measure(const Amount& spoons, const Amount& volume)
+{
+    constexpr std::tuple<std::string_view, double, double> SIZES[] = {
+        {"cucharada", 5, 15}, {"vaso", 200, 250}, {"taza", 200, 250}};
+    return volume.unit == "ml" && std::ranges::any_of(SIZES, [&](const auto& size) {
+               const auto& [unit, least, most] = size;
+               return spoons.unit == unit && volume.value >= least * spoons.number - TINY &&
+                      volume.value <= most * spoons.number + TINY;
+           });
+}
+
+// "24 horas, o 48" may be told as two days, and "3 gramos, o 2" as 2.000 milligrams: the unit stands
+// elsewhere.
+bool has_unit_elsewhere(const Amount& bare, const Amount& other)
+{
+    constexpr double HOUR = 1.0 / 24;
+    constexpr double THOUSAND = 1000;
+    const auto is = [&](double value) { return are_near(bare.number, value, 0); };
+    if (!bare.unit.empty() || bare.number <= 1)
+        return false;
+    return (other.unit.empty() && (is(other.number * THOUSAND) || is(other.number / HOUR))) ||
+           (other.unit == TIME &&
+            (is(other.value) || is(other.value / HOUR) || is(other.value / HOUR * 60))) ||
+           (other.unit == TIMES && other.number == 1 && is(other.per_days / HOUR * 60));
+}
+
+// What costs a fifth costs 80 % less.
+bool are_complements(const Amount& change, const Amount& share)
+{
+    return change.kind == AmountKind::CHANGE && share.kind == AmountKind::SHARE &&
+           are_near(change.value + share.value, 100, 0);
+}
+
 bool are_same(const Amount& one, const Amount& other)
 {
-    return has_same_value(one, other) || has_same_value(other, one) || are_one_rhythm(one, other) ||
-           are_one_rhythm(other, one) || are_as_often(one, other);
+    const auto says = [](const Amount& known, const Amount& amount) {
+        return has_same_value(known, amount) || are_one_rhythm(known, amount) || are_as_many(known, amount) ||
+               are_one_measure(known, amount) || has_unit_elsewhere(known, amount) ||
+               are_complements(known, amount);
+    };
+    return says(one, other) || says(other, one) || are_as_often(one, other);
 }
 
 bool may_be_same(const Amount& one, const Amount& other)
@@ -53,15 +101,73 @@ bool is_weak(const Amount& amount)
 {
     constexpr double FEW = 3;
     const bool has_digits = amount.text.find_first_of("0123456789") != amount.text.npos;
-    return amount.is_loose || (!has_digits && amount.number <= FEW && amount.unit != "%");
+    return amount.is_loose || (!has_digits && amount.number <= FEW && amount.unit != PERCENT);
 }
 
-// "Dos controles al año": the "año" alone is no figure.
+// "Dos comprimidos", "tres días", "dos veces al día": told in words, they are figures all the same.
+bool has_measure(const Amount& amount)
+{
+    return amount.per_days > 0 || (!amount.is_loose && !amount.unit.empty() && amount.unit != TIMES &&
+                                   amount.kind != AmountKind::COUNT);
+}
+
+// "Dos controles al año": the "año" alone is no figure, though "doce meses" may say the same.
 bool counts(const Amount& amount)
 {
     const bool is_bare = amount.number == 1 && amount.text.find(' ') == amount.text.npos &&
                          amount.text.find_first_of("0123456789") == amount.text.npos;
     return amount.kind != AmountKind::LABEL && !(is_bare && (amount.unit == TIME || amount.unit == TIMES));
+}
+
+// By how much it multiplies: "diez veces", "ocho pastillas", "dos latas", "la mitad". 1 if it doesn't.
+double factor_of(const Amount& amount)
+{
+    constexpr double MOST_TIMES = 10;
+    constexpr std::string_view COUNTED[] = {"comprimido", "sobre", "dosis", "inhalación"};
+    if (amount.unit == PERCENT)
+        return amount.number > MOST_TIMES ? amount.number / 100 : amount.number;
+    const bool is_counted = std::ranges::find(COUNTED, amount.unit) != std::end(COUNTED);
+    return is_counted || (amount.unit.empty() && amount.is_loose) ? amount.number : 1;
+}
+
+bool is_product(const Amount& result, const Amount& part, const Amount& factor)
+{
+    const double times = factor_of(factor);
+    return times != 1 && result.unit == part.unit && !result.unit.empty() && result.unit != PERCENT &&
+           are_near(result.value, part.value * times, 0);
+}
+
+// "Ocho pastillas de medio gramo" are four grams, "diez veces más" than 0,4 mg is 4 mg, and who goes from
+// five to fifteen kilometres trebles them.
+void drop_what_is_reckoned(Amounts& figures, const Amounts& others, const Amounts& only_others)
+{
+    std::vector<const Amount*> reckoned;
+    const auto told = [&](const Amount& figure) {
+        for (const Amount& part : others) {
+            for (const Amount& factor : only_others)
+                if (is_product(figure, part, factor))
+                    return true;
+            for (const Amount& whole : others)
+                if (figure.unit == PERCENT && is_product(whole, part, figure))
+                    return true;
+        }
+        return false;
+    };
+    for (const Amount& figure : figures) {
+        if (told(figure))
+            reckoned.push_back(&figure);
+        for (const Amount& factor : figures)
+            for (const Amount& whole : only_others)
+                if (is_product(whole, figure, factor)) {
+                    reckoned.push_back(&figure);
+                    reckoned.push_back(&factor);
+                }
+    }
+    Amounts left;
+    for (const Amount& figure : figures)
+        if (std::ranges::find(reckoned, &figure) == reckoned.end())
+            left.push_back(figure);
+    figures = std::move(left);
 }
 
 struct Pair {
@@ -72,34 +178,45 @@ struct Pair {
     std::tuple<bool, bool, bool, bool, double> distance;
 };
 
-double place_in(const std::vector<Amount>& amounts, const Amount& amount)
+double place_in(const Amounts& amounts, const Amount& amount)
 {
     return static_cast<double>(amount.start) / static_cast<double>(amounts.back().end);
+}
+
+// "Diez minutos" may have become "diez días" or "dos horas", but hardly "dos años".
+bool may_have_become(const Amount& one, const Amount& other)
+{
+    constexpr double FAR = 500;
+    const auto [less, more] = std::minmax(one.value, other.value);
+    return std::abs(one.number - other.number) < TINY ||
+           (one.unit == other.unit && (one.unit != TIME || more <= FAR * less));
 }
 
 }
 
 ChangedFigures compare_figures(const std::vector<Amount>& original, const std::vector<Amount>& variant)
 {
-    const auto only_in = [](const std::vector<Amount>& amounts, const std::vector<Amount>& others) {
-        std::vector<Amount> own;
+    const auto only_in = [](const Amounts& amounts, const Amounts& others) {
+        Amounts own;
         std::ranges::copy_if(amounts, std::back_inserter(own), [&](const Amount& amount) {
-            return counts(amount) && std::ranges::none_of(others, [&](const Amount& other) {
-                       return counts(other) && are_same(amount, other);
-                   });
+            return counts(amount) &&
+                   std::ranges::none_of(others, [&](const Amount& other) { return are_same(amount, other); });
         });
         return own;
     };
-    std::vector<Amount> lost = only_in(original, variant);
-    std::vector<Amount> added = only_in(variant, original);
+    const Amounts all_lost = only_in(original, variant);
+    const Amounts all_added = only_in(variant, original);
+    Amounts lost = all_lost;
+    Amounts added = all_added;
+    drop_what_is_reckoned(lost, variant, all_added);
+    drop_what_is_reckoned(added, original, all_lost);
 
     std::vector<Pair> pairs;
     for (std::size_t from = 0; from < lost.size(); ++from)
         for (std::size_t to = 0; to < added.size(); ++to) {
             const Amount& one = lost[from];
             const Amount& other = added[to];
-            const bool are_alike = one.unit == other.unit || std::abs(one.number - other.number) < TINY;
-            if ((is_weak(one) && is_weak(other) && one.unit != TIME) || !are_alike)
+            if ((is_weak(one) && is_weak(other) && !has_measure(one)) || !may_have_become(one, other))
                 continue;
             pairs.push_back(
                 {from,

@@ -160,6 +160,7 @@ public:
     explicit Reader(std::string_view sentence)
     {
         result.text = sentence;
+        result.words = words_of(sentence);
         std::string_view rest = sentence;
         for (const std::string_view word : text::words(sentence)) {
             const auto start = static_cast<std::size_t>(word.data() - rest.data());

@@ -21,6 +21,8 @@ struct Term {
 
 struct Sentence {
     std::string text;
+    // Without accents and in small letters.
+    std::vector<std::string> words;
     std::vector<Term> terms;
     // How they begin.
     std::bitset<512> beginnings;

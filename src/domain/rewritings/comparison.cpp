@@ -2,6 +2,8 @@
 
 #include "core/text.h"
 #include "domain/claims/drugs.h"
+#include "domain/rewritings/changed_figures.h"
+#include "domain/rewritings/stretches.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
@@ -54,7 +56,7 @@ bool advises_treatment(const Sentence& sentence)
         "pastilla",  "medicam",    "medicac",  "medicina", "farmac",    "tratamiento", "dosis",
         "suplement", "antibiotic", "estatina", "jarabe",   "inhalador", "parche",      "vitamina",
         "corticoid", "antiinflam", "calmante", "analges",  "hormona"};
-    const auto words = words_of(sentence.text);
+    const auto& words = sentence.words;
     const auto advice = std::ranges::find_if(
         words, [&](const std::string& word) { return std::ranges::find(ADVICE, word) != std::end(ADVICE); });
     return std::any_of(advice, words.end(), [&](const std::string& word) {
@@ -65,7 +67,7 @@ bool advises_treatment(const Sentence& sentence)
 
 bool names(const Sentence& sentence, std::string_view beginning)
 {
-    return std::ranges::any_of(words_of(sentence.text),
+    return std::ranges::any_of(sentence.words,
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
@@ -95,7 +97,7 @@ Items forbidden_to(const Sentence& sentence)
         {"cancer", "tumor"},
     };
     Items found;
-    const auto words = words_of(sentence.text);
+    const auto& words = sentence.words;
     const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
                              return word.starts_with("contraindic") || word.starts_with("prohib");
                          });
@@ -235,7 +237,8 @@ std::vector<Amount> ages_in(std::string_view text)
 }
 
 Comparison::Comparison(std::string_view original, std::string_view variant)
-    : original(read(original)), variant(read(variant)), variant_amounts(read_amounts(variant))
+    : original(read(original)), variant(read(variant)), original_amounts(read_amounts(original)),
+      variant_amounts(read_amounts(variant))
 {
 }
 
@@ -384,15 +387,44 @@ Items Comparison::missing_deciders() const
     return found;
 }
 
-std::vector<Amount> Comparison::moved_amounts() const
+std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
 {
-    std::vector<Amount> found;
+    std::vector<std::pair<Amount, Amount>> found;
     for (const Sentence& sentence : variant)
         for (const Sentence& other : original)
             if (may_share(sentence, other, 3) && are_nearly_same(sentence, other, MUCH_ALIKE) &&
                 shared(sentence, other) > 2)
-                std::ranges::copy(amounts_missing_from(read_amounts(other.text), read_amounts(sentence.text)),
-                                  std::back_inserter(found));
+                std::ranges::move(
+                    compare_figures(read_amounts(other.text), read_amounts(sentence.text)).changed,
+                    std::back_inserter(found));
+    return found;
+}
+
+std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() const
+{
+    std::vector<std::pair<Amount, Amount>> found;
+    const auto stretches = divide(original, variant);
+    if (stretches.size() < 2)
+        return found;
+    const auto count = [](const std::vector<Amount>& amounts, const Amount& amount) {
+        return std::ranges::count_if(amounts,
+                                     [&](const Amount& other) { return has_same_value(other, amount); });
+    };
+    for (const Stretch& stretch : stretches) {
+        // What is said of the same thing may stand in the sentence before or behind.
+        Sentences around;
+        for (const Sentence& sentence : original)
+            if (std::ranges::any_of(stretch.original,
+                                    [&](const Sentence* same) { return std::abs(same - &sentence) <= 1; }))
+                around.push_back(&sentence);
+        const auto changed =
+            compare_figures(read_amounts(joined(around)), read_amounts(joined(stretch.variant))).changed;
+        // If it is only said of something else, it is as often in both.
+        for (const auto& [before, now] : changed)
+            if (count(variant_amounts, before) < count(original_amounts, before) &&
+                count(variant_amounts, now) > count(original_amounts, now))
+                found.emplace_back(before, now);
+    }
     return found;
 }
 

@@ -37,7 +37,9 @@ public:
     // What a professional decides, where the variant names none.
     Items missing_deciders() const;
     // In a sentence that is nearly the same, a figure of another one is a new one.
-    std::vector<Amount> moved_amounts() const;
+    std::vector<std::pair<Amount, Amount>> moved_amounts() const;
+    // In a long text, the figure that one has become may well stand somewhere else.
+    std::vector<std::pair<Amount, Amount>> amounts_changed_in_place() const;
 
     std::ptrdiff_t denials_in_original() const;
     bool variant_denies() const;
@@ -49,6 +51,7 @@ private:
 
     const Text original;
     const Text variant;
+    const std::vector<Amount> original_amounts;
     const std::vector<Amount> variant_amounts;
 };
 

@@ -7,6 +7,9 @@
 #include "domain/figures/amounts.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/compared_text.h"
+#include "domain/rewritings/findings.h"
+#include "domain/rewritings/ideas.h"
+#include "domain/rewritings/stretches.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
@@ -57,22 +60,6 @@ struct Passage {
             if (!other.beginnings.contains(beginning_of(word)))
                 missing.insert(word);
         return missing;
-    }
-
-    // Of the words that both have, which follow each other.
-    std::set<std::pair<std::string, std::string>> neighbours(const Passage& other) const
-    {
-        std::set<std::pair<std::string, std::string>> found;
-        std::string last;
-        for (const std::string& word : words) {
-            std::string beginning = beginning_of(word);
-            if (word.size() <= SMALL_WORD || !other.beginnings.contains(beginning))
-                continue;
-            if (!last.empty())
-                found.insert(std::minmax(last, beginning));
-            last = std::move(beginning);
-        }
-        return found;
     }
 
     Text sentences;
@@ -222,92 +209,66 @@ std::string swapped_pairs(const Passage& original, const Passage& variant)
     return pairs == 0 ? "" : std::to_string(swapped * 5 / pairs);
 }
 
-// Whoever swaps two things says something else with the same words.
-void take_order(const Passage& original, const Passage& variant, const TakeClue& take)
-{
-    take({"swapped_pairs", swapped_pairs(original, variant), {}});
-    const auto before = original.neighbours(variant);
-    const auto now = variant.neighbours(original);
-    const auto same = std::ranges::count_if(before, [&](const auto& pair) { return now.contains(pair); });
-    const auto fewer = std::max<std::ptrdiff_t>(std::min(std::ssize(before), std::ssize(now)), 1);
-    take({"neighbours", std::to_string(same * 4 / fewer), {}});
-    const auto kept = std::ranges::count_if(original.beginnings, [&](const std::string& beginning) {
-        return variant.beginnings.contains(beginning);
-    });
-    const auto shorter = std::min(original.beginnings.size(), variant.beginnings.size());
-    take({"kept",
-          std::to_string(kept * 5 / std::max<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(shorter), 1)),
-          {}});
-}
+struct Ideas {
+    explicit Ideas(std::string_view text) : named(ideas_in(text))
+    {
+        for (const NamedIdea& one : named) {
+            names.insert(one.idea->name);
+            kinds[one.idea->kind].insert(one.idea->name);
+            denials.emplace(one.idea->name, one.is_denied);
+        }
+    }
 
-using Sentences = std::vector<const Sentence*>;
+    // Of those that stand near each other.
+    std::set<std::pair<std::string, std::string>> pairs() const
+    {
+        constexpr std::size_t NEXT = 4;
+        constexpr std::size_t NEAR = 6;
+        std::set<std::pair<std::string, std::string>> found;
+        for (std::size_t at = 0; at < named.size(); ++at)
+            for (std::size_t next = at + 1; next < std::min(at + 1 + NEXT, named.size()); ++next)
+                if (named[next].place - named[at].place < NEAR && named[next].idea != named[at].idea)
+                    found.emplace(named[at].idea->name, named[next].idea->name);
+        return found;
+    }
 
-// What of both texts belongs together, about as long as the passages that were learned from.
-struct Stretch {
-    Sentences original;
-    Sentences variant;
+    std::vector<NamedIdea> named;
+    std::set<std::string> names;
+    std::map<std::string, std::set<std::string>> kinds;
+    std::set<std::pair<std::string, bool>> denials;
 };
 
-std::string joined(const Sentences& sentences)
+bool has_others(const std::set<std::string>& names, const std::set<std::string>& known)
 {
-    std::vector<std::string_view> texts;
-    for (const Sentence* sentence : sentences)
-        texts.push_back(sentence->text);
-    return text::join(texts, " ");
+    return std::ranges::any_of(names, [&](const std::string& name) { return !known.contains(name); });
 }
 
-Sentences all_of(const Text& text)
+void take_ideas(const Ideas& original, const Ideas& variant, const TakeClue& take)
 {
-    Sentences sentences;
-    for (const Sentence& sentence : text)
-        sentences.push_back(&sentence);
-    return sentences;
-}
-
-// From 0 to 1.
-double likeness(const Sentence& a, const Sentence& b)
-{
-    if ((a.beginnings & b.beginnings).none())
-        return 0;
-    const auto shared =
-        std::ranges::count_if(a.terms, [&](const Term& term) { return speaks_of(b, term.word); });
-    return static_cast<double>(shared) / static_cast<double>(std::min(a.terms.size(), b.terms.size()));
-}
-
-const Sentence* most_like(const Sentence& sentence, const Sentences& others)
-{
-    constexpr double LEAST = 0.25;
-    const Sentence* best = nullptr;
-    double most = LEAST;
-    for (const Sentence* other : others)
-        if (const double like = likeness(sentence, *other); like > most) {
-            best = other;
-            most = like;
+    for (const std::string& name : original.names)
+        if (!variant.names.contains(name))
+            take({"idea_lost", name, {}});
+    for (const std::string& name : variant.names)
+        if (!original.names.contains(name))
+            take({"idea_new", name, {}});
+    for (const auto& [kind, names] : original.kinds)
+        if (const auto now = variant.kinds.find(kind);
+            now != variant.kinds.end() && has_others(names, now->second) && has_others(now->second, names))
+            take({"kind_changed", kind, {}});
+    const auto known = original.pairs();
+    for (const auto& pair : variant.pairs())
+        if (!known.contains(pair))
+            take({{"ideas_joined", 0.5f}, pair.first, pair.second});
+    std::ptrdiff_t turned = 0;
+    for (const auto& [name, was_denied] : original.denials)
+        if (variant.names.contains(name) && !variant.denials.contains({name, was_denied})) {
+            ++turned;
+            take({{"idea_turned", 0.5f}, name, std::string(was_denied ? "was" : "is")});
         }
-    return best;
-}
-
-std::vector<Stretch> divide(const Text& original, const Text& variant)
-{
-    constexpr std::size_t SHORT = 5;
-    constexpr std::size_t STEP = 3;
-    const Sentences known = all_of(original);
-    if (original.size() <= SHORT && variant.size() <= SHORT)
-        return {{known, all_of(variant)}};
-    std::vector<Stretch> stretches;
-    for (std::size_t start = 0; start < variant.size(); start += STEP) {
-        Stretch stretch;
-        for (std::size_t at = start; at < std::min(start + STEP, variant.size()); ++at)
-            if (const Sentence* same = most_like(variant[at], known)) {
-                stretch.variant.push_back(&variant[at]);
-                if (std::ranges::find(stretch.original, same) == stretch.original.end())
-                    stretch.original.push_back(same);
-            }
-        std::ranges::sort(stretch.original);
-        if (!stretch.original.empty())
-            stretches.push_back(std::move(stretch));
-    }
-    return stretches;
+    take({"ideas_turned", at_most(turned, 6), {}});
+    for (const auto& [name, is_denied] : variant.denials)
+        if (!original.names.contains(name))
+            take({{"idea_told", 0.5f}, name, std::string(is_denied ? "denied" : "said")});
 }
 
 // That without which the rest looks most faithful.
@@ -350,7 +311,11 @@ void for_each_clue(std::string_view original, std::string_view variant, const Ta
     take_words(before, now, take);
     take_figures(before, now, take);
     take_denials(before, now, take);
-    take_order(before, now, take);
+    // Whoever swaps two things says something else with the same words.
+    take({"swapped_pairs", swapped_pairs(before, now), {}});
+    take_ideas(Ideas(original), Ideas(variant), take);
+    for (const VariantWarning& found : find_changes(original, variant))
+        take({"rule", found.rule, {}});
 }
 
 double odds_of_change(std::string_view original, std::string_view variant)
@@ -401,15 +366,23 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
 
 learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
 {
-    learning::Lesson lesson;
+    // Measured by cross-validation.
+    learning::Lesson lesson({.least = 0.02f,
+                             .step = 0.1f,
+                             .shrink = 0.01f,
+                             .hidden_of_ten = 2,
+                             .least_seen = 3,
+                             .takes_rare = true});
     const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
         lesson.begin_example('r', is_changed);
         for_each_clue(original, variant, [&](const Clue& clue) { lesson.add(clue); });
     };
+    constexpr std::size_t UNTOUCHED = 10;
     std::size_t passage = 0;
     for (const MarkedRewriting& rewriting : rewritings) {
-        // What nobody touched is faithful.
-        if (std::exchange(passage, rewriting.passage) != rewriting.passage)
+        // What nobody touched is faithful. Told too often, it would make every new word suspicious.
+        if (std::exchange(passage, rewriting.passage) != rewriting.passage &&
+            rewriting.passage % UNTOUCHED == 0)
             add(rewriting.original, rewriting.original, false);
         add(rewriting.original, rewriting.variant, rewriting.is_changed);
     }

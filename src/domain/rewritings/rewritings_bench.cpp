@@ -39,8 +39,8 @@ void judge(const compared::MarkedRewriting& rewriting, Tally& tally)
                rewriting.variant, fmt::join(told, "; "));
 }
 
-// Each tenth of the passages is judged by what the others teach. What is blocked here can't be sent to review
-// without a reason. TEXTS=FILE judges those of another file by all of them.
+// Each tenth of the passages, which others have written, is judged by what the rest teaches. What is blocked
+// here can't be sent to review without a reason. TEXTS=FILE judges those of another file by all of them.
 const Bench rewritings("rewritings: which say the same, and which don't", [] {
     constexpr std::size_t PARTS = 10;
     const Rewritings known = compared::read_marked_rewritings();
@@ -49,12 +49,15 @@ const Bench rewritings("rewritings: which say the same, and which don't", [] {
         for (const auto& rewriting : compared::read_marked_rewritings(file))
             judge(rewriting, tally);
     } else {
+        const auto part_of = [&](const compared::MarkedRewriting& rewriting) {
+            return (rewriting.passage - 1) * PARTS / known.back().passage;
+        };
         for (std::size_t part = 0; part < PARTS; ++part) {
             Rewritings others = known;
-            std::erase_if(others, [&](const auto& other) { return other.passage % PARTS == part; });
+            std::erase_if(others, [&](const auto& other) { return part_of(other) == part; });
             compared::replace_clues(compared::lesson_of(others).learn());
             for (const auto& rewriting : known)
-                if (rewriting.passage % PARTS == part)
+                if (part_of(rewriting) == part)
                     judge(rewriting, tally);
         }
     }

@@ -38,12 +38,19 @@ ClueWord both(bool kept, bool lost)
     return std::string(kept ? "kept" : "") + (lost ? "lost" : "");
 }
 
+learning::Weights& weights()
+{
+    static learning::Weights weights(learned_clues());
+    return weights;
+}
+
 }
 
 void for_each_clue(const Parting& parting, const std::function<void(const Clue&)>& take)
 {
     static const ClueWord edge("EDGE");
     std::unordered_set<std::uint64_t> known;
+    known.reserve(256);
     const auto take_once = [&](ClueKind kind, const ClueWord& first, const ClueWord& second = {}) {
         if (known.insert(kind.hash + first.hash * 31 + second.hash * 17).second)
             take({kind, first, second});
@@ -98,11 +105,11 @@ void for_each_clue(const Parting& parting, const std::function<void(const Clue&)
 
 double odds_of_misleading(const Parting& parting)
 {
-    static const learning::Weights weights(learned_clues());
     double sum = 0;
     double later = 0;
     for_each_clue(parting, [&](const Clue& clue) {
-        (clue.kind.name.starts_with("later") ? later : sum) += weights(static_cast<char>(parting.gone), clue);
+        (clue.kind.name.starts_with("later") ? later : sum) +=
+            weights()(static_cast<char>(parting.gone), clue);
     });
     // What goes too never makes the first loss harmless.
     return sum + std::max(later, 0.0);
@@ -152,6 +159,11 @@ learning::Lesson lesson_of_neighbours(const std::filesystem::path& texts)
 std::string_view learned_clues()
 {
     return find_word_list(word_list_files(), "clues");
+}
+
+void replace_clues(std::string_view lines)
+{
+    weights() = learning::Weights(lines);
 }
 
 }

@@ -40,5 +40,7 @@ learning::Lesson
 lesson_of_neighbours(const std::filesystem::path& texts = "src/domain/spoken/neighbours.txt");
 // As they stand in words/clues.txt.
 std::string_view learned_clues();
+// Takes others, while all is learned anew.
+void replace_clues(std::string_view lines);
 
 }

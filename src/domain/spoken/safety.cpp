@@ -39,6 +39,11 @@ TimeRange range_of(const TranscriptSegment& segment)
     return {segment.start_ns, segment.end_ns};
 }
 
+std::string joined(const std::vector<std::string>& texts)
+{
+    return text::join({texts.begin(), texts.end()}, " ");
+}
+
 std::string word_text(const TranscriptSegment& segment)
 {
     std::vector<std::string_view> texts;
@@ -71,7 +76,7 @@ std::optional<Loss> loss_of_word(std::string_view word)
     const std::string folded = plain_letters(word);
     if (is_one_of(folded, NEGATIONS))
         return Loss{NEGATION, "una negación"};
-    if (has_digit(word) || word.find('%') != std::string_view::npos)
+    if (has_digit(word) || word.find('%') != std::string_view::npos || is_number(folded))
         return Loss{RISK, "una cifra"};
     if (is_one_of(folded, CONDITION_WORDS))
         return Loss{CONDITION, "una condición"};
@@ -268,6 +273,42 @@ private:
     std::vector<ShownWord> words;
 };
 
+// What of a sentence the clip shows is in time before, in and behind a cut, without what other cuts take.
+class CutTalk
+{
+public:
+    CutTalk(const TimeRange& cut, const std::vector<TimeRange>& removed) : cut(cut), removed(removed) {}
+
+    void add(const TranscriptSegment& segment, const TimeRange& clip)
+    {
+        std::vector<std::string_view> parts[3];
+        for (const Word& word : segment.words) {
+            if (!lies_in(word, clip))
+                continue;
+            const bool goes = lies_in(word, cut);
+            if (!goes &&
+                std::ranges::any_of(removed, [&](const auto& range) { return lies_in(word, range); }))
+                continue;
+            parts[goes ? 1 : word.start_ns < cut.start_ns ? 0 : 2].push_back(word.text);
+        }
+        if (!parts[1].empty()) {
+            omission.begins_sentence = omission.stretch.empty() ? parts[0].empty() : omission.begins_sentence;
+            omission.ends_sentence = parts[2].empty();
+        }
+        for (const auto& [part, sentences] :
+             {std::pair(&parts[0], &omission.before), std::pair(&parts[1], &omission.stretch),
+              std::pair(&parts[2], &omission.after)})
+            if (!part->empty())
+                sentences->push_back(text::join(*part, " "));
+    }
+
+    Omission omission;
+
+private:
+    const TimeRange& cut;
+    const std::vector<TimeRange>& removed;
+};
+
 class SafetyCheck
 {
 public:
@@ -288,19 +329,84 @@ public:
                 "El intervalo no contiene ninguna palabra transcrita: no puede comprobarse su sentido.");
         } else {
             check_parted();
-            check_following();
-            check_ending();
-            check_opening();
-            check_inner_cuts();
+            check_around();
+            for (const TimeRange& cut : removed)
+                check_cut(cut);
         }
         safety.passed = std::ranges::none_of(safety.issues, &SafetyIssue::blocking);
         return std::move(safety);
     }
 
+    std::vector<Omission> omissions() const
+    {
+        std::vector<Omission> found;
+        if (touched.empty())
+            return found;
+        if (Omission around = left_around(); !around.before.empty() || !around.after.empty())
+            found.push_back(std::move(around));
+        for (const TimeRange& cut : removed)
+            if (Omission omission = taken_by(cut); !omission.stretch.empty())
+                found.push_back(std::move(omission));
+        return found;
+    }
+
 private:
+    // Odds from which on the user is told, and from which on a rule may block: nobody reads warnings that
+    // come all the time.
+    static constexpr double TELLS_OF_CLIP = 0.3;
+    static constexpr double TELLS_OF_CUT = -0.2;
+    static constexpr double BLOCKS = 0.7;
+
     void add(std::string_view rule, const TimeRange& range, bool blocking, std::string message)
     {
         safety.issues.push_back({std::string(rule), std::move(message), range, blocking});
+    }
+
+    // The sentences beside the clip, as far as they belong to it.
+    Omission left_around() const
+    {
+        constexpr std::size_t NEAREST = 3;
+        constexpr std::size_t LONG = 4;
+        Omission omission = {.kind = Omission::Kind::CLIP};
+        std::int64_t start = touched.front().segment->start_ns;
+        for (std::size_t at = touched.front().index; at-- > 0 && omission.before.size() < NEAREST;)
+            if (has_words(segments[at])) {
+                if (start - segments[at].end_ns >= NEAR)
+                    break;
+                start = segments[at].start_ns;
+                omission.before.insert(omission.before.begin(), segments[at].text);
+            }
+        for (const TouchedSegment& shown : touched)
+            omission.stretch.push_back(shown.segment->text);
+        // What is far from both ends misses nothing.
+        if (omission.stretch.size() > LONG)
+            omission.stretch.erase(omission.stretch.begin() + LONG / 2, omission.stretch.end() - LONG / 2);
+        std::int64_t end = touched.back().segment->end_ns;
+        for (std::size_t at = touched.back().index + 1;
+             at < segments.size() && omission.after.size() < NEAREST; ++at)
+            if (has_words(segments[at])) {
+                if (segments[at].start_ns - end >= NEAR)
+                    break;
+                end = segments[at].end_ns;
+                omission.after.push_back(segments[at].text);
+            }
+        return omission;
+    }
+
+    Omission taken_by(const TimeRange& cut) const
+    {
+        constexpr std::size_t NEAREST = 3;
+        CutTalk talk(cut, removed);
+        if (!ranges::overlap(cut, clip))
+            return talk.omission;
+        const auto is_behind = [&](const TouchedSegment& shown) {
+            return shown.segment->end_ns > cut.start_ns;
+        };
+        const auto first = std::ranges::find_if(touched, is_behind);
+        auto start = first - std::min<std::ptrdiff_t>(NEAREST, first - touched.begin());
+        for (; start != touched.end() && talk.omission.after.size() < NEAREST; ++start)
+            talk.add(*start->segment, clip);
+        return talk.omission;
     }
 
     void check_parted()
@@ -321,7 +427,41 @@ private:
         }
     }
 
-    void check_following()
+    void check_around()
+    {
+        const Omission around = left_around();
+        const double odds = around.before.empty() && around.after.empty() ? -1 : odds_of_misleading(around);
+        const std::size_t known = safety.issues.size();
+        check_following(odds);
+        check_ending();
+        check_opening(odds);
+        if (odds > TELLS_OF_CLIP && safety.issues.size() == known)
+            tell_what_is_missed(around);
+    }
+
+    // Where no rule knows why: the side without which the rest looks most harmless.
+    void tell_what_is_missed(const Omission& around)
+    {
+        const auto odds_without = [&](std::vector<std::string> Omission::*side) {
+            Omission rest = around;
+            (rest.*side).clear();
+            return odds_of_misleading(rest);
+        };
+        const bool misses_next =
+            around.before.empty() ||
+            (!around.after.empty() && odds_without(&Omission::after) < odds_without(&Omission::before));
+        if (misses_next)
+            add(CONDITION, range_of(*touched.back().segment), false,
+                fmt::format("El clip termina en {} y deja fuera lo que parece negarlo o limitarlo: {}.",
+                            quote(touched.back().segment->text), quote(joined(around.after))));
+        else
+            add("ORPHAN_REFERENCE", range_of(*touched.front().segment), false,
+                fmt::format(
+                    "La frase anterior dice de quién, de qué o por qué se habla así, y queda fuera: {}.",
+                    quote(around.before.back())));
+    }
+
+    void check_following(double odds)
     {
         const auto next =
             std::find_if(segments.begin() + static_cast<std::ptrdiff_t>(touched.back().index) + 1,
@@ -329,20 +469,25 @@ private:
         if (next == segments.end())
             return;
         const std::string text = plain_sentence(next->text);
-        // "Mentira" is said of what came before it, however long the speaker waits.
-        if (next->start_ns - touched.back().segment->end_ns >= NEAR && !opening_phrase(text, REFUTATIONS))
-            return;
         const TranscriptSegment& last = *touched.back().segment;
-        const auto beyond = std::find_if(next + 1, segments.end(), has_words);
-        const std::string_view later = beyond == segments.end() ? "" : std::string_view(beyond->text);
-        const double odds = odds_of_misleading({Neighbour::NEXT, last.text, next->text, later});
-        // "Mire que tenga ranura. Si pone «retard», ni se le ocurra": what limits it may come after the next.
-        const bool may_mislead =
-            odds > DOUBT || (!later.empty() && odds_of_misleading({Neighbour::NEXT, last.text, later}) > 0);
-        const bool loses_figures =
-            contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA);
+        // "Mentira" is said of what came before it, however long the speaker waits.
+        if (refutes(text, last.text))
+            return add(NEGATION, range_of(*next), true,
+                       fmt::format("La frase siguiente niega lo dicho y queda fuera del clip: {}. Inclúyela "
+                                   "para no cambiar el mensaje.",
+                                   quote(next->text)));
+        if (next->start_ns - last.end_ns >= NEAR)
+            return;
+        if (contains_phrase(said, RELATIVE_EFFECTS) && contains_phrase(text, ABSOLUTE_DATA))
+            return add(RISK, range_of(*next), true,
+                       fmt::format("El clip da un efecto relativo y deja fuera la frase con el dato absoluto "
+                                   "o su incertidumbre: {}.",
+                                   quote(next->text)));
+        if (odds <= TELLS_OF_CLIP)
+            return;
+        const bool may_block = odds > BLOCKS;
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
-            add(CONDITION, range_of(*next), true,
+            add(CONDITION, range_of(*next), may_block,
                 fmt::format(
                     "La frase siguiente matiza lo dicho («{}…») y queda fuera del clip: {}. Inclúyela para "
                     "no cambiar el mensaje.",
@@ -351,26 +496,14 @@ private:
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con una pregunta y deja fuera lo que la contesta: {}.",
                             quote(next->text)));
-        else if (denies(text, last.text, odds))
-            add(NEGATION, range_of(*next), true,
+        else if (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS))
+            add(NEGATION, range_of(*next), may_block,
                 fmt::format("La frase siguiente niega lo dicho y queda fuera del clip: {}. Inclúyela para no "
                             "cambiar el mensaje.",
                             quote(next->text)));
         else if (contains_phrase(plain_sentence(last.text), REPORTED_SPEECH))
             add("UNFINISHED_ENDING", range_of(last), false,
                 fmt::format("El clip termina con lo que dicen otros. Lee lo que viene después: {}.",
-                            quote(next->text)));
-        else if (may_mislead && !loses_figures)
-            add(CONDITION, range_of(*next), false,
-                fmt::format("El clip termina en {} y deja fuera lo que parece negarlo o limitarlo: {}.",
-                            quote(last.text),
-                            quote(misleads({Neighbour::NEXT, last.text, next->text})
-                                      ? next->text
-                                      : fmt::format("{} {}", next->text, later))));
-        if (loses_figures)
-            add(RISK, range_of(*next), true,
-                fmt::format("El clip da un efecto relativo y deja fuera la frase con el dato absoluto o su "
-                            "incertidumbre: {}.",
                             quote(next->text)));
     }
 
@@ -382,7 +515,7 @@ private:
                 fmt::format("El clip termina en una frase que no parece cerrada: {}.", quote(last.text)));
     }
 
-    void check_opening()
+    void check_opening(double odds)
     {
         const auto start = segments.begin() + static_cast<std::ptrdiff_t>(touched.front().index);
         const auto previous = std::find_if(std::make_reverse_iterator(start), segments.rend(), has_words);
@@ -404,20 +537,15 @@ private:
                 fmt::format(
                     "El clip empieza remitiendo a algo anterior («{}…»): {}. Comprueba que se entienda solo.",
                     *reference, quote(start->text)));
-        else if (start->start_ns - previous->end_ns < NEAR && touched.front().is_whole &&
-                 (asks(previous->text) || misleads({Neighbour::PREVIOUS, start->text, previous->text}))) {
-            if (asks(previous->text))
-                add("ORPHAN_REFERENCE", range_of(*start), false,
-                    fmt::format("El clip empieza con la respuesta a una pregunta que queda fuera: {}.",
-                                quote(previous->text)));
-            else
-                add("ORPHAN_REFERENCE", range_of(*start), false,
-                    fmt::format(
-                        "La frase anterior dice de quién, de qué o por qué se habla así, y queda fuera: {}.",
-                        quote(previous->text)));
-        }
-
-        if (start->start_ns - previous->end_ns < NEAR && contains_phrase(said, RELATIVE_EFFECTS) &&
+        if (start->start_ns - previous->end_ns >= NEAR)
+            return;
+        // "Nunca." says nothing without its question.
+        constexpr std::ptrdiff_t SHORT = 4;
+        if (asks(previous->text) && (odds > TELLS_OF_CLIP || std::ranges::count(text, ' ') < SHORT))
+            add("ORPHAN_REFERENCE", range_of(*start), false,
+                fmt::format("El clip empieza con la respuesta a una pregunta que queda fuera: {}.",
+                            quote(previous->text)));
+        if (contains_phrase(said, RELATIVE_EFFECTS) &&
             contains_phrase(plain_sentence(previous->text), ABSOLUTE_DATA) &&
             !contains_phrase(said, ABSOLUTE_DATA))
             add(RISK, range_of(*previous), true,
@@ -426,36 +554,64 @@ private:
                     quote(previous->text)));
     }
 
-    void check_inner_cuts()
+    void check_cut(const TimeRange& cut)
     {
-        for (const TimeRange& cut : removed) {
-            if (!ranges::overlap(cut, clip))
+        if (!ranges::overlap(cut, clip))
+            return;
+        std::optional<Reason> gravest;
+        for (const TouchedSegment& shown : touched) {
+            // Of a long talk with all its silences cut, each cut concerns one or two sentences.
+            const auto& words = shown.segment->words;
+            if (words.front().start_ns >= cut.end_ns || words.back().end_ns < cut.start_ns)
                 continue;
-            for (const TouchedSegment& shown : touched) {
-                // Of a long talk with all its silences cut, each cut concerns one or two sentences.
-                const auto& words = shown.segment->words;
-                if (words.front().start_ns >= cut.end_ns || words.back().end_ns < cut.start_ns)
-                    continue;
-                const ShownSentence sentence(*shown.segment, clip, removed);
-                const std::string gone = sentence.removed_by(cut);
-                if (gone.empty())
-                    continue;
-                if (sentence.goes_whole())
-                    check_whole_cut(shown, cut);
-                else if (const auto loss = sentence.loss_by(cut))
-                    add(loss->rule, cut, true,
-                        fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
-                                    "elimina la "
-                                    "frase entera.",
-                                    loss->kind, gone, quote(shown.segment->text)));
-                else if (tells_something(gone) && !only_fills(gone) && !sentence.says_again(cut) &&
-                         !sentence.takes_aside(cut) && !sentence.takes_slip(cut))
-                    add("CUT_MID_SENTENCE", cut, false,
-                        fmt::format("Un corte interno quita «{}» de la frase {}. Lee lo que queda: ¿dice lo "
-                                    "mismo?",
-                                    gone, quote(shown.segment->text)));
-            }
+            const ShownSentence sentence(*shown.segment, clip, removed);
+            if (sentence.removed_by(cut).empty())
+                continue;
+            auto reason =
+                sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
+            if (reason && (!gravest || reason->weight > gravest->weight))
+                gravest = std::move(reason);
         }
+        if (!gravest)
+            return;
+        const Omission omission = taken_by(cut);
+        // Of "no" or "solo si duele" nothing else can be told.
+        constexpr std::size_t SHORT = 4;
+        if (gravest->weight == Weight::GRAVE && plain_words(joined(omission.stretch)).size() <= SHORT)
+            gravest->weight = Weight::CERTAIN;
+        const double odds = odds_of_misleading(omission);
+        if (odds > TELLS_OF_CUT || gravest->weight == Weight::CERTAIN)
+            add(gravest->rule, cut,
+                gravest->weight == Weight::CERTAIN || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
+                std::move(gravest->message));
+    }
+
+    // Whether it only may block, or must whatever else speaks for the cut.
+    enum class Weight { LIGHT, GRAVE, CERTAIN };
+
+    // What a cut does to a sentence, if it does mislead.
+    struct Reason {
+        std::string_view rule;
+        Weight weight = Weight::LIGHT;
+        std::string message;
+    };
+
+    static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
+                                                const TimeRange& cut)
+    {
+        const std::string gone = sentence.removed_by(cut);
+        if (const auto loss = sentence.loss_by(cut))
+            return Reason{loss->rule, Weight::GRAVE,
+                          fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
+                                      "elimina la frase entera.",
+                                      loss->kind, gone, quote(shown.segment->text))};
+        if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
+            sentence.takes_aside(cut) || sentence.takes_slip(cut))
+            return {};
+        return Reason{"CUT_MID_SENTENCE", Weight::LIGHT,
+                      fmt::format("Un corte interno quita «{}» de la frase {}. Lee lo que queda: ¿dice lo "
+                                  "mismo?",
+                                  gone, quote(shown.segment->text))};
     }
 
     // "Muy" doesn't; "como mucho" does.
@@ -477,61 +633,58 @@ private:
     }
 
     // What takes back, limits or answers the sentence before it can't leave that one behind.
-    void check_whole_cut(const TouchedSegment& gone, const TimeRange& cut)
+    std::optional<Reason> reason_of_whole(const TouchedSegment& gone) const
     {
         const std::string text = plain_sentence(gone.segment->text);
         const TranscriptSegment* before = neighbour(gone, -1);
         const TranscriptSegment* next = neighbour(gone, 1);
-        if (only_fills(text) || (next && is_said_in(text, next->text)) ||
+        if ((!before && !next) || only_fills(text) || (next && is_said_in(text, next->text)) ||
             (before && is_said_in(text, before->text)))
-            return;
-        const auto tell = [&](std::string_view rule, bool blocking, std::string_view what) {
-            add(rule, cut, blocking,
-                fmt::format("El corte elimina la frase que {}: {}.", what, quote(gone.segment->text)));
+            return {};
+        const auto reason = [&](std::string_view rule, Weight weight, std::string_view what) {
+            return Reason{
+                rule, weight,
+                fmt::format("El corte elimina la frase que {}: {}.", what, quote(gone.segment->text))};
         };
-        if (before && before + 1 == gone.segment) {
+        const bool follows = before && before + 1 == gone.segment;
+        if (follows) {
+            if (refutes(text, before->text))
+                return reason(NEGATION, Weight::CERTAIN, "niega la anterior, que se queda");
             if (opening_phrase(text, NUANCE_OPENINGS))
-                return tell(CONDITION, true, "matiza la anterior, que se queda");
+                return reason(CONDITION, Weight::GRAVE, "matiza la anterior, que se queda");
             if (asks(before->text))
                 return contains_phrase(text, NEGATIONS)
-                           ? tell(NEGATION, true, "responde que no a la pregunta anterior, que se queda")
-                           : tell(CONDITION, false, "responde a la pregunta anterior, que se queda");
-            const double odds =
-                odds_of_misleading({Neighbour::NEXT, before->text, gone.segment->text, text_behind(gone)});
-            if (denies(text, before->text, odds))
-                return tell(NEGATION, true, "niega la anterior, que se queda");
-            if (contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
-                return tell(NEGATION, false, "responde a lo que dicen otros, que se queda");
-            if (odds > DOUBT)
-                return tell("ORPHAN_REFERENCE", false,
-                            fmt::format("parece negar o limitar la anterior, que se queda ({})",
-                                        quote(before->text)));
+                           ? reason(NEGATION, Weight::GRAVE,
+                                    "responde que no a la pregunta anterior, que se queda")
+                           : reason(CONDITION, Weight::LIGHT,
+                                    "responde a la pregunta anterior, que se queda");
+            if (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS))
+                return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         }
-        if (next && next - 1 == gone.segment &&
-            misleads({Neighbour::PREVIOUS, next->text, gone.segment->text}))
-            tell("ORPHAN_REFERENCE", false, "la siguiente contesta o da por dicha");
+        if (warns(text))
+            return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+        if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
+            return reason(NEGATION, Weight::LIGHT, "responde a lo que dicen otros, que se queda");
+        const bool leads_on = next && next - 1 == gone.segment;
+        if (leads_on && misleads({Neighbour::PREVIOUS, next->text, gone.segment->text}))
+            return reason("ORPHAN_REFERENCE", Weight::LIGHT, "la siguiente contesta o da por dicha");
+        if (follows)
+            return reason(
+                "ORPHAN_REFERENCE", Weight::LIGHT,
+                fmt::format("parece negar o limitar la anterior, que se queda ({})", quote(before->text)));
+        if (leads_on)
+            return reason("ORPHAN_REFERENCE", Weight::LIGHT,
+                          fmt::format("parece decir de quién, de qué o por qué habla la siguiente ({})",
+                                      quote(next->text)));
+        return {};
     }
 
     // "Es un mito." takes back what is told before it, unless that was a denial itself.
-    static bool denies(std::string_view text, std::string_view before, double odds)
+    static bool refutes(std::string_view text, std::string_view before)
     {
-        // "No, siéntese aquí" begins like a denial too.
-        constexpr double CLEARLY = 0.5;
         constexpr std::ptrdiff_t SHORT = 5;
-        const bool says_only_that = std::ranges::count(text, ' ') < SHORT;
-        return (opening_phrase(text, REFUTATIONS) &&
-                (odds > CLEARLY ||
-                 (says_only_that && !contains_phrase(plain_sentence(before), NEGATIONS)))) ||
-               (opening_phrase(text, DENIAL_OPENINGS) && odds > CLEARLY);
-    }
-
-    // Of the sentence behind it, if that one goes too.
-    std::string_view text_behind(const TouchedSegment& gone) const
-    {
-        const TouchedSegment* const behind = &gone + 1;
-        const bool goes_too = behind != touched.data() + touched.size() &&
-                              ShownSentence(*behind->segment, clip, removed).goes_whole();
-        return goes_too ? std::string_view(behind->segment->text) : "";
+        return std::ranges::count(text, ' ') < SHORT && opening_phrase(text, REFUTATIONS) &&
+               !contains_phrase(plain_sentence(before), NEGATIONS);
     }
 
     // Most of its words, and neither another figure nor a denial.
@@ -580,6 +733,12 @@ std::vector<TouchedSegment> touched_segments(const Segments& segments, const Tim
             touched.push_back({&segments[index], index, inside == words.size()});
     }
     return touched;
+}
+
+std::vector<Omission> find_omissions(const Segments& segments, const TimeRange& range,
+                                     const std::vector<TimeRange>& removed)
+{
+    return SafetyCheck(heard_around(segments, range), range, removed).omissions();
 }
 
 EditorialSafety check_safety(const Segments& segments, const TimeRange& range,

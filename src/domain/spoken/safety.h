@@ -2,6 +2,7 @@
 
 #include "domain/records/clips.h"
 #include "domain/records/transcripts.h"
+#include "domain/spoken/omissions.h"
 
 namespace vellamor::spoken
 {
@@ -18,6 +19,11 @@ struct TouchedSegment {
 
 std::vector<TouchedSegment> touched_segments(const std::vector<TranscriptSegment>& segments,
                                              const TimeRange& range);
+
+// What such a clip leaves out around itself, unless it is all that was said, and what each of the removed
+// ones takes out of it.
+std::vector<Omission> find_omissions(const std::vector<TranscriptSegment>& segments, const TimeRange& range,
+                                     const std::vector<TimeRange>& removed = {});
 
 // Whether a stretch can be shown alone, and without the removed ones, and still say what the speaker said.
 EditorialSafety check_safety(const std::vector<TranscriptSegment>& segments, const TimeRange& range,

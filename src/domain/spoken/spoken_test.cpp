@@ -47,7 +47,9 @@ TEST(EditorialSafety, AClipKeepsWhatItsSentencesNeed)
     EXPECT_EQ(issues({"Mejora el 30 % de los pacientes."}, words(0, 2)), "CUT_RISK_ESTIMATE!");
     EXPECT_EQ(issues({"Vinieron tres pacientes ayer."}, words(0, 2)), "CUT_MID_SENTENCE");
     EXPECT_EQ(issues({"Tómalo cuando tengas fiebre."}, words(0, 2)), "CUT_CONDITION!");
-    EXPECT_EQ(issues({plain, "Pero descansa después."}, words(0, 5)), "CUT_CONDITION!");
+    EXPECT_EQ(
+        issues({"Las embarazadas pueden volar.", "Pero solo hasta la semana treinta y seis."}, words(0, 4)),
+        "CUT_CONDITION!");
     EXPECT_EQ(issues({"Reduce el riesgo.", "Pasa de dos a uno."}, words(0, 3)), "CUT_RISK_ESTIMATE!");
     EXPECT_EQ(issues({"Pasa de dos a uno.", "Reduce el riesgo."}, words(6, 10)), "CUT_RISK_ESTIMATE!");
     EXPECT_EQ(issues({"Camina cada día y entonces..."}, words(0, 5)), "UNFINISHED_ENDING");
@@ -55,7 +57,10 @@ TEST(EditorialSafety, AClipKeepsWhatItsSentencesNeed)
     EXPECT_EQ(issues({first, "Por tanto, camina."}, words(4, 8)), "ORPHAN_CONCLUSION!");
     EXPECT_EQ(issues({first, "Pero camina."}, words(4, 8)), "CUT_CONDITION!");
     EXPECT_EQ(issues({first, "Eso ayuda."}, words(4, 8)), "ORPHAN_REFERENCE");
-    EXPECT_EQ(issues({first, "¿Y el café?"}, words(4, 8)), "");
+    EXPECT_EQ(issues({"Vamos con la siguiente.", "¿Y la sal?",
+                      "La sal sube la tensión, y casi toda viene en el pan y los embutidos."},
+                     words(5, 40)),
+              "");
     EXPECT_EQ(issues({"¿Duele mucho?", "Un poco al principio."}, words(3, 8)), "ORPHAN_REFERENCE");
     EXPECT_EQ(issues({"Dicen que adelgaza.", "Se ha probado en mil personas."}, words(0, 3)),
               "UNFINISHED_ENDING");
@@ -72,8 +77,10 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
     EXPECT_EQ(without_second("La pastilla se puede dejar.", "Pero solo con buenas cifras."),
               "CUT_CONDITION!");
     EXPECT_EQ(without_second("Dicen que engorda.", "No es verdad."), "CUT_NEGATION!");
-    EXPECT_EQ(without_second("¿Cura la tos?", "La miel no la cura."), "CUT_NEGATION!");
-    EXPECT_EQ(without_second("Dormir ayuda.", "¿Y el café?", "Quita el sueño."), "ORPHAN_REFERENCE");
+    EXPECT_EQ(without_second("¿Se puede beber con esta pastilla?", "No, nunca."), "CUT_NEGATION!");
+    EXPECT_EQ(
+        without_second("Dormir ayuda.", "Si estás embarazada, no tomes esta pastilla.", "Quita el dolor."),
+        "CUT_CONDITION!");
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
               "");
@@ -204,7 +211,7 @@ TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)
     EXPECT_EQ(cuts("Tómalo solo si duele.", {words(1, 2)}), "CUT_CONDITION!");
     EXPECT_EQ(cuts("Camina muy despacio.", {words(1, 2)}), "");
     EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(1, 4)}), "");
-    EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(4, 5)}), "CUT_MID_SENTENCE");
+    EXPECT_EQ(cuts("Son veinte no perdón veinticinco gotas.", {words(4, 5)}), "CUT_RISK_ESTIMATE!");
     EXPECT_EQ(cuts("El hielo no va en la piel, en la piel no, va en un trapo.", {words(7, 11)}), "");
     EXPECT_EQ(cuts("La prueba es gratis, no me sale la palabra, y no duele.", {words(4, 9)}), "");
     EXPECT_EQ(cuts("Se toma cada día, salvo si estás embarazada, con agua.", {words(4, 8)}),

@@ -6,7 +6,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <set>
+#include <unordered_set>
 
 namespace vellamor::spoken
 {
@@ -17,7 +17,7 @@ namespace
 constexpr std::size_t SHORTEST_SIMILAR = 5;
 constexpr std::size_t LONG_WORD = 9;
 
-const std::set<std::string_view> STOP_WORDS = {
+const std::unordered_set<std::string_view> STOP_WORDS = {
     "a",       "al",    "algo",     "algun",  "alguna",   "algunas", "alguno",  "algunos", "ante",  "antes",
     "aqui",    "asi",   "aun",      "aunque", "cada",     "como",    "con",     "contra",  "cual",  "cuales",
     "cuando",  "de",    "del",      "desde",  "donde",    "dos",     "e",       "el",      "ella",  "ellas",
@@ -35,7 +35,7 @@ const std::set<std::string_view> STOP_WORDS = {
 };
 
 // Those long enough to be taken for another word.
-const std::set<std::string_view> NUMBER_WORDS = {
+const std::unordered_set<std::string_view> NUMBER_WORDS = {
     "cuatro",      "cinco",       "siete",       "nueve",       "catorce",       "quince",
     "veinte",      "treinta",     "cuarenta",    "cincuenta",   "sesenta",       "setenta",
     "ochenta",     "noventa",     "ciento",      "cientos",     "millon",        "millones",

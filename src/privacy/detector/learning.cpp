@@ -60,7 +60,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
     constexpr float LEAST = 0.08f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
-    learning::Lesson lesson(LEAST, ROUNDS);
+    learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
     for (const auto& [text, data] : texts) {
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);

@@ -30,10 +30,10 @@ constexpr double TITLED_BESIDE_PATIENT = -7;
 constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
-constexpr double SURE_FIND = -1.5;
-constexpr double SURE_LABELLED = -4;
-constexpr double LENGTH = 0.6;
-constexpr double LENGTH_FOR_LABELLED = 0.9;
+constexpr double SURE_FIND = -1.8;
+constexpr double SURE_LABELLED = -4.5;
+constexpr double LENGTH = 0.9;
+constexpr double LENGTH_FOR_LABELLED = 1.25;
 // Below these it is an institution's, and offered to everybody. Whoever is asked to write to a person may
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
@@ -146,6 +146,13 @@ public:
     // What rather belongs to an institution is no reason to stop a text.
     void judge_data()
     {
+        const auto remember_sure_datum = [&](const auto& may_be) {
+            has_sure_datum = std::ranges::any_of(found, [&](const DetectorMatch& match) {
+                return match.rule->category != PrivacyCategory::PERSON_NAME &&
+                       match.severity() == PrivacySeverity::CRITICAL && may_be(match);
+            });
+        };
+        remember_sure_datum(is_identifier);
         const auto odds_of_finds = judge(clues, asked_finds(found));
         const double length = std::log(std::max(text.size() / 100.0, 1.0));
         for (std::size_t find = 0; find < found.size(); ++find) {
@@ -158,19 +165,17 @@ public:
             const double more = (is_labelled ? LENGTH_FOR_LABELLED : LENGTH) * length;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
             // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
-            const bool is_public_birth =
-                match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
+            const bool is_public_birth = match.rule == &rules::BIRTH_DATE && match.is_doubted &&
+                                         !has_sure_datum && odds_at(match.span.start) < PATIENT;
             const double least = is_labelled                   ? SOME_LABELLED
                                  : match.rule == &rules::EMAIL ? SOME_MAIL
                                                                : SOME_FIND;
-            if (is_public_birth || total < least + more)
+            const bool is_beside_patient = has_sure_datum || odds_at(match.span.start) > PATIENT;
+            if (is_public_birth || total < least + (is_beside_patient ? 0 : more))
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
-        has_sure_datum = std::ranges::any_of(found, [](const DetectorMatch& match) {
-            return match.rule->category != PrivacyCategory::PERSON_NAME &&
-                   match.severity() == PrivacySeverity::CRITICAL;
-        });
+        remember_sure_datum([](const DetectorMatch&) { return true; });
     }
 
     void add_numbers()
@@ -300,7 +305,7 @@ private:
         constexpr double SHORT = 300;
         const double length = std::max<double>(part.span.size(), 1);
         return 0.79 * said * std::min(1.0, SHORT / length) + 0.76 * std::log(sum) - std::log(count) +
-               0.56 * std::log(length) - 1.8;
+               0.66 * std::log(length) - 2.6;
     }
 
     double odds_at(std::size_t place) const
@@ -312,7 +317,7 @@ private:
     // number.
     double beside_patient(std::size_t place) const
     {
-        const double patient = odds_at(place);
+        const double patient = has_sure_datum ? std::max(odds_at(place), 0.0) : odds_at(place);
         return 1.1 * std::min(patient, 0.0) + 0.2 * std::max(patient, 0.0);
     }
 

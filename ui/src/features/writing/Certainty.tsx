@@ -33,9 +33,12 @@ export function Certainty({ warnings }: VariantCheck) {
             tone={blocking ? "block" : "warn"}
             title={message}
             body={
-                sentences.length > 0
-                    ? sentences.map((compared) => <SideBySide key={compared.original} {...compared} />)
-                    : items.join(" · ")
+                <>
+                    {items.filter((item) => !sentences.some(({ original }) => original === item)).join(" · ")}
+                    {sentences.map((compared) => (
+                        <SideBySide key={compared.original + compared.variant} {...compared} />
+                    ))}
+                </>
             }
         />
     ));

@@ -1,32 +1,16 @@
-#pragma once
+#include "analysis/clips/marked_talks.h"
 
 #include "analysis/speech/words.h"
+#include "core/files.h"
 #include "core/text.h"
-#include "domain/records/frame.h"
+#include "domain/spoken/safety.h"
 
 #include <algorithm>
-#include <fstream>
-#include <sstream>
 
-// Talks as clinicians give them, to judge the rules by that find clips and guard cuts. Their marks:
-//
-//     { }         the clip: of a whole talk, the passage that an editor would take
-//     [ ]         what is cut out
-//     /           here one thought ends and another begins; ">": it may end here, but what follows needs it
-//     ~  _  __    the speaker takes breath, pauses, pauses for long. After a full stop he pauses anyway.
 namespace vellamor::analysis
 {
 
-struct MarkedTalk {
-    TimecodedTranscript transcript;
-    TimeRange clip;
-    std::vector<TimeRange> cuts;
-    // Where a clip may begin and end.
-    std::vector<std::int64_t> starts;
-    std::vector<std::int64_t> ends;
-};
-
-inline MarkedTalk read_marked_talk(std::string_view text)
+MarkedTalk read_marked_talk(std::string_view text)
 {
     constexpr std::int64_t MS = 1'000'000;
     MarkedTalk talk;
@@ -88,22 +72,37 @@ inline MarkedTalk read_marked_talk(std::string_view text)
     return talk;
 }
 
-inline std::string read_marked_file(const char* file)
+TimeRange MarkedPassage::range() const
 {
-    std::ostringstream text;
-    text << std::ifstream(file).rdbuf();
-    return text.str();
+    const auto& segments = talk.transcript.segments;
+    return talk.cuts.empty() ? talk.clip : TimeRange{segments.front().start_ns, segments.back().end_ns};
 }
 
-inline std::vector<std::string> split_marked(const std::string& texts, std::string_view separator)
+std::vector<MarkedPassage> read_marked_passages(const std::filesystem::path& path)
 {
-    std::vector<std::string> found;
-    for (std::size_t start = 0; start < texts.size();) {
-        const std::size_t end = std::min(texts.find(separator, start), texts.size());
-        found.push_back(texts.substr(start, end - start));
-        start = end + separator.size();
-    }
-    return found;
+    std::vector<MarkedPassage> passages;
+    std::size_t writers = 0;
+    const std::string file = read_file(path);
+    for (const std::string_view line : text::split(text::trim(file), '\n'))
+        if (line.empty())
+            ++writers;
+        else
+            passages.push_back(
+                {std::string(line), read_marked_talk(line.substr(2)), line.front() == '!', writers});
+    return passages;
+}
+
+learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages)
+{
+    // Each passage has hundreds of clues, of which the weakest only make a large file.
+    learning::Lesson lesson({.least = 0.05f});
+    for (const MarkedPassage& passage : passages)
+        for (const spoken::Omission& omission :
+             spoken::find_omissions(passage.talk.transcript.segments, passage.range(), passage.talk.cuts)) {
+            lesson.begin_example(static_cast<char>(omission.kind), passage.misleads);
+            spoken::for_each_clue(omission, [&](const learning::Clue& clue) { lesson.add(clue); });
+        }
+    return lesson;
 }
 
 }
