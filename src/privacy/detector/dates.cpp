@@ -195,7 +195,7 @@ void find_feasts(std::string_view text, Matches& matches)
         R"( (?i: nac (?: i[oó] | iste | [ií] | id[oa] ) | cumpl\p{L}{1,4} (?: \h años )? ) \h
         ( (?: el \h )? d[ií]a \h de (?: \h (?: la | los | las | el | San | Santa | Santo | Todos ) )* \h \p{Lu}\p{L}+ ) )");
     for (const Match& match : without_year.find_all(text))
-        matches.push_back({&rules::BIRTH_DATE, match[1]});
+        matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});
 }
 
 // "nacido en 1965", "es del 57"

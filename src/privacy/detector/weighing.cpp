@@ -38,7 +38,7 @@ constexpr double LENGTH_FOR_LABELLED = 1.25;
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
 constexpr double SOME_LABELLED = -4.5;
-constexpr double SOME_MAIL = -5;
+constexpr double SOME_MAIL = -6;
 // Where a patient may live, by the words alone, and by those beside them as well.
 constexpr double HOME = -2.5;
 constexpr double HOME_BESIDE_HOME = -4;
