@@ -279,6 +279,9 @@ TEST(Detector, KnowsOtherCountries)
         {"Mz. F Lt. 12", "ADDRESS_ES «Mz. F Lt. 12»"},
         {"Vive en la calle Ana López 5", "ADDRESS_ES «calle Ana López 5»"},
         {"Vive en Los Aromos 455", "ADDRESS_ES «Los Aromos 455»"},
+        {"Vive en el albergue de la calle Zorroaga 9", "ADDRESS_ES «el albergue de la calle Zorroaga 9»"},
+        {"Joaquín Requena 1847, apto. 302", "ADDRESS_ES «Joaquín Requena 1847, apto. 302»"},
+        {"CLABE 072 320 00417 882 1936", "IBAN «072 320 00417 882 1936»"},
 
         {"Cédula profesional 8841207", ""},
         {"Vive en Madrid 3 meses al año", ""},
@@ -311,6 +314,9 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"nacida la víspera de Reyes del cuarenta y siete",
          "BIRTH_DATE «la víspera de Reyes del cuarenta y siete»"},
         {"cumplió cien años el 12 de octubre", "BIRTH_DATE «12 de octubre»"},
+        {"Hoy, 8 de julio, cumples 80", "BIRTH_DATE «8 de julio»"},
+        {"nació el día de San Valentín", "BIRTH_DATE «el día de San Valentín»"},
+        {"el marcapasos, serie PJN 604118 H", "NUMBER_JUDGED «PJN 604118 H»"},
 
         {"la historia de ciento veinte mil trescientas personas", ""},
         {"ganamos tres a uno, cuatro a dos y cinco a cero", ""},
@@ -319,6 +325,18 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
 
     for (const auto& [text, found] : cases)
         EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, AsksOfWhateverHasADigit)
+{
+    const std::string_view text =
+        "La 4-07 es Dariela, de la cuna 12, nacida el 11 de junio; su expediente acaba "
+        "en cuatro cuatro siete, raya, be. Firma como rocio_valv_88.";
+    std::vector<std::string> rows;
+    for (const Asked& asked : asked_rows(text))
+        rows.emplace_back(asked.span.of(text));
+    EXPECT_EQ(fmt::format("{}", fmt::join(rows, "; ")),
+              "4-07; 12; 11 de junio; rocio_valv_88; cuatro cuatro siete, raya, be");
 }
 
 // Where neither a street nor a number tells it. Whose home it is, is judged afterwards.
