@@ -250,7 +250,10 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name);
 template <class Take>
 void Clues::of(const Person& person, const std::vector<NameWord>& words, const Take& take) const
 {
-    if (std::ranges::any_of(person.names, [&](const Span& name) { return is_told_as_patient(text, name); }))
+    // Soon, if at all.
+    constexpr std::size_t FIRST = 6;
+    const std::span<const Span> first_names(person.names.data(), std::min(person.names.size(), FIRST));
+    if (std::ranges::any_of(first_names, [&](const Span& name) { return is_told_as_patient(text, name); }))
         take(Clue{"told", NOTHING, NOTHING}, 1);
 
     // What is said again and again is no new proof each time.

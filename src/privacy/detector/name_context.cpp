@@ -162,6 +162,13 @@ bool is_told_as_patient(std::string_view text, const Span& name)
            after_name.occurs_in(after(text, name.end, 64));
 }
 
+bool is_named_for_role(std::string_view text, const Span& name)
+{
+    // Few are, and only of these more is asked.
+    return (has_public_role(text, name) || is_public_person(name.of(text))) &&
+           bearer_of(text, name) == Bearer::PUBLIC;
+}
+
 Bearer bearer_of(std::string_view text, const Span& name)
 {
     if (is_told_as_patient(text, name))

@@ -21,6 +21,8 @@ namespace
 constexpr double PATIENT = 0.1;
 // From here on it may: whoever is named is hidden, and nothing stopped.
 constexpr double MAYBE_PATIENT = -0.8;
+// From here on a closer look is worth its time.
+constexpr double CLOSER_LOOK = -0.2;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
 constexpr double SURE_TOLD = -0.5;
@@ -258,7 +260,7 @@ private:
     bool may_tell_of_patient() const
     {
         return has_sure_datum ||
-               std::ranges::any_of(parts, [](const auto& part) { return part.second > MAYBE_PATIENT; });
+               std::ranges::any_of(parts, [](const auto& part) { return part.second > CLOSER_LOOK; });
     }
 
     // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
