@@ -111,15 +111,21 @@ std::vector<Asked> asked_rows(std::string_view text)
         (?: )" +
         NUMBER_WORD +
         R"( | raya | gui[oó]n | barra ) \b )++ (?: ,? \h (?: [bcdfghj-nprstvwxz] e? | ventana | puerta ) \b )?+ ) )");
+    // A whole date is found by rules, and a year alone is everybody's.
+    static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
+    static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
     std::vector<Asked> asked;
     for (const Match& match : row.find_all(text)) {
         const std::string_view found = match[0].of(text);
+        if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
+            continue;
         asked.push_back({Question::ROW, match[0], form_of_number(found),
                          std::to_string(std::ranges::count_if(found, text::is_digit))});
     }
     for (const Match& match : said.find_all(text))
-        asked.push_back({Question::ROW, match[0], std::string("said"),
-                         std::to_string(text::words(match[0].of(text)).size())});
+        if (!year_behind.occurs_in(after(text, match[0].end, 12)))
+            asked.push_back({Question::ROW, match[0], std::string("said"),
+                             std::to_string(text::words(match[0].of(text)).size())});
     return asked;
 }
 
