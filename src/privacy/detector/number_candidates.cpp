@@ -102,7 +102,8 @@ std::vector<Asked> asked_rows(std::string_view text)
         R"( (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | sep?tiembre | octubre | noviembre
         | diciembre | este \h mes ) )";
     static const Pattern row(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
+        R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
+        | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
             (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
         MONTH + R"( \b )?+
         | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
