@@ -622,7 +622,7 @@ TEST(Detector, ReadsNumbersAsPeopleWriteAndSayThem)
          "EMAIL «marta guion bajo gil setenta y dos arroba correo punto es»"},
         {"apellido bongiovanni", "NAME_CALLED «bongiovanni»"},
         {"apellidos compuestos", ""},
-        {"la calle Arenal, encima de la farmacia, en el número 12",
+        {"vive en la calle Arenal, encima de la farmacia, en el número 12",
          "ADDRESS_ES «calle Arenal, encima de la farmacia, en el número 12»"},
         {"Monta el clip A7_0123456.MOV y luego el C0021.MP4, que está mejor de luz y de sonido.", ""},
     };

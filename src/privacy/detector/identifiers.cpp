@@ -387,7 +387,7 @@ void find_device_numbers(std::string_view text, Matches& matches)
         | implante | aud[ií]fono | bomba \h de \h (?: insulina | infusi[oó]n ) | ox[ií]geno | aparato ) \b )");
     static const Pattern number(R"( (?<! [\pL\d] ) (?! [A-Z]{0,3} [\h-]? (?: 19 | 20 ) \d\d \b )
         (?= (?: [\h-]? [A-Z]{0,4} [\h-]? \d ){5} ) (?= [\d\h-]{0,16} [A-Z] )
-        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
+        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} | \h \d{3} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
     static const Pattern said_before(
         R"( (?i) (?: \b serie | \b S/N | \b SN | \b modelo | \b n[uú]mero | \b REF
         | \b es \h el ) ,? :? \h? $ )");

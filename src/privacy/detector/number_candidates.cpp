@@ -102,7 +102,8 @@ std::vector<Asked> asked_rows(std::string_view text)
         R"( (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | sep?tiembre | octubre | noviembre
         | diciembre | este \h mes ) )";
     static const Pattern row(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
+        R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
+        | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
             (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
         MONTH + R"( \b )?+
         | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
@@ -111,15 +112,21 @@ std::vector<Asked> asked_rows(std::string_view text)
         (?: )" +
         NUMBER_WORD +
         R"( | raya | gui[oó]n | barra ) \b )++ (?: ,? \h (?: [bcdfghj-nprstvwxz] e? | ventana | puerta ) \b )?+ ) )");
+    // A whole date is found by rules, and a year alone is everybody's.
+    static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
+    static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
     std::vector<Asked> asked;
     for (const Match& match : row.find_all(text)) {
         const std::string_view found = match[0].of(text);
+        if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
+            continue;
         asked.push_back({Question::ROW, match[0], form_of_number(found),
                          std::to_string(std::ranges::count_if(found, text::is_digit))});
     }
     for (const Match& match : said.find_all(text))
-        asked.push_back({Question::ROW, match[0], std::string("said"),
-                         std::to_string(text::words(match[0].of(text)).size())});
+        if (!year_behind.occurs_in(after(text, match[0].end, 12)))
+            asked.push_back({Question::ROW, match[0], std::string("said"),
+                             std::to_string(text::words(match[0].of(text)).size())});
     return asked;
 }
 

@@ -243,7 +243,8 @@ public:
         for (std::size_t row = 0; row < asked.size(); ++row) {
             const Span& span = asked[row].span;
             const auto end = is_taken.begin() + span.end;
-            if (odds_of_rows[row] > ROW && std::find(is_taken.begin() + span.start, end, true) == end)
+            if (odds_of_rows[row] + std::min(odds_at(span.start), 0.0) > ROW &&
+                std::find(is_taken.begin() + span.start, end, true) == end)
                 found.push_back({&rules::NUMBER_JUDGED, span});
         }
     }
