@@ -169,11 +169,15 @@ void find_odd_dates(std::string_view text, Matches& matches)
         | )" +
         WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
         SAID_YEAR + R"( ) )?+ \b ) )");
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : pattern.find_all(text)) {
+        // "Nació en marzo" tells no day, and in "La niña, Abril, nació" it isn't even a month.
+        if (match[0].of(text).find_first_of("0123456789 ") == std::string_view::npos)
+            continue;
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
         else if (match[3].size() > 0 || (match[1].size() > 0 && text::is_digit(text[match[0].start])))
             matches.push_back({&rules::DATE_TEXT, match[0]});
+    }
 }
 
 // "nació el día de la Candelaria del 51", "es de la víspera de Santa Águeda, del cuarenta y cinco"

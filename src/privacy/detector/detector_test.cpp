@@ -216,6 +216,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"nacida el 17-ago-1952", "BIRTH_DATE «17-ago-1952»"},
         {"nacido en el 68", "BIRTH_DATE «68»"},
         {"nacida en enero del 41", "BIRTH_DATE «enero del 41»"},
+        {"nacida en enero, como su madre", ""},
         {"nací el 3 del 5 del 88", "BIRTH_DATE «3 del 5 del 88»"},
         {"El 17 de enero nació", "BIRTH_DATE «17 de enero»"},
         {"mi madre es del 57", "BIRTH_DATE «57»"},
