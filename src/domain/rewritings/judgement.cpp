@@ -377,8 +377,9 @@ learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
 {
     // Measured by cross-validation.
     learning::Lesson lesson({.least = 0.05f,
+                             .rounds = 7,
                              .step = 0.1f,
-                             .shrink = 0.01f,
+                             .shrink = 0.005f,
                              .hidden_of_ten = 2,
                              .least_seen = 2,
                              .takes_rare = true});
