@@ -170,18 +170,23 @@ void drop_what_is_reckoned(Amounts& figures, const Amounts& others, const Amount
     figures = std::move(left);
 }
 
-// "De cada veinte personas, una lo tiene" are 5 %.
-void drop_counted_shares(Amounts& figures, const Amounts& others)
+// "De cada veinte personas, una lo tiene" are 5 %. Takes the figures that only one of the texts has, and all
+// of the other text with those that only that one has.
+void drop_counted_shares(Amounts& figures, const Amounts& others, Amounts& only_others)
 {
+    const auto is_count = [](const Amount& amount) { return amount.kind == AmountKind::COUNT; };
     std::erase_if(figures, [&](const Amount& share) {
-        return share.unit == PERCENT && std::ranges::any_of(others, [&](const Amount& all) {
-                   const bool is_counted = all.kind == AmountKind::COUNT && all.number > 1;
-                   const double part = share.value * all.number / 100;
-                   return is_counted &&
-                          (are_near(part, 1, 0) || std::ranges::any_of(others, [&](const Amount& some) {
-                               return some.kind == AmountKind::COUNT && are_near(part, some.number, 0);
-                           }));
-               });
+        const auto whole = std::ranges::find_if(others, [&](const Amount& all) {
+            const double part = share.value * all.number / 100;
+            return is_count(all) && all.number > 1 &&
+                   (are_near(part, 1, 0) || std::ranges::any_of(others, [&](const Amount& some) {
+                        return is_count(some) && are_near(part, some.number, 0);
+                    }));
+        });
+        if (share.unit != PERCENT || whole == others.end())
+            return false;
+        std::erase_if(only_others, [&](const Amount& amount) { return amount.start == whole->start; });
+        return true;
     });
 }
 
@@ -228,8 +233,8 @@ ChangedFigures compare_figures(const std::vector<Amount>& original, const std::v
     Amounts added = all_added;
     drop_what_is_reckoned(lost, variant, all_added);
     drop_what_is_reckoned(added, original, all_lost);
-    drop_counted_shares(lost, variant);
-    drop_counted_shares(added, original);
+    drop_counted_shares(lost, variant, added);
+    drop_counted_shares(added, original, lost);
 
     std::vector<Pair> pairs;
     for (std::size_t from = 0; from < lost.size(); ++from)
