@@ -276,6 +276,36 @@ test("the kit works in the engine that users have", async () => {
     await backend.stop();
 });
 
+test("what moves with a film and with a sound leaves no memory behind", async () => {
+    const backend = await Backend.start();
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit")]);
+    const move = () =>
+        page.run(async () => {
+            const find = () => document.querySelectorAll<HTMLElement>(".vm-scrubber, .vm-level");
+            while (!find().length) {
+                const tabs = [...document.querySelectorAll<HTMLElement>("[role=tab]")];
+                tabs.find(({ textContent }) => textContent === "Sonido e imagen")?.click();
+                await new Promise(requestAnimationFrame);
+            }
+            const parts = [...find()].flatMap((part) => [part, ...part.querySelectorAll<HTMLElement>("*")]);
+            const moving = parts.flatMap(({ style }) =>
+                [...style].filter((name) => name.startsWith("--")).map((name) => ({ style, name })),
+            );
+            for (let time = 0; time < 3000; time++) {
+                for (const { style, name } of moving) style.setProperty(name, String(time / 3000));
+                document.body.getBoundingClientRect();
+                // What moved in between goes with the next picture.
+                if (time % 30 === 0) await new Promise(requestAnimationFrame);
+            }
+        });
+    await move();
+    const before = page.pageMemory();
+    await move();
+    expect(page.pageMemory() - before).toBeLessThan(50e6);
+    await page.close();
+    await backend.stop();
+});
+
 test("what Word and a page say is pasted as it reads there, and who types on after Tab goes nowhere", async () => {
     const backend = await Backend.start();
     const script = storeScript(backend.dataDir, "Pegado", [[""]]);

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { createInterface } from "node:readline";
 import type { Readable } from "node:stream";
@@ -118,6 +119,15 @@ export class Desktop {
     async closeAndStay() {
         this.order("close");
         await this.cancelDialog();
+    }
+
+    // What the process that shows the page holds, in bytes.
+    pageMemory() {
+        const { pid } = this.process;
+        const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
+        const states = children.map((child) => readFileSync(`/proc/${child}/status`, "utf8"));
+        const page = states.find((state) => state.startsWith("Name:\tWebKitWebProc"));
+        return Number(page?.match(/RssAnon:\s+(\d+)/)?.[1]) * 1024;
     }
 
     // Whatever it still has to save or to ask.

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/prose.h"
+#include "domain/rewritings/comparison.h"
 #include "domain/rewritings/findings.h"
 #include "domain/rewritings/judgement.h"
 
@@ -196,17 +197,21 @@ std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& 
 
 // What single rules can't tell is told by all the words together, and what they only suspect is left out
 // where these speak against it.
-void weigh(VariantCheck& check, const compared::LikelyChange& change, bool is_shortened)
+void weigh(VariantCheck& check, const compared::LikelyChange& change, std::string_view original,
+           std::string_view variant)
 {
     constexpr double DOUBTFUL = 0;
     constexpr double CHANGED = 0.5;
     // Either it is there or it isn't.
-    constexpr std::string_view FACTS[] = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
-                                          "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
+    std::vector<std::string_view> facts = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
+                                           "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
+    // A warning that is gone leaves a shorter text; else it is likely told in other words.
+    if (variant.size() * 5 < original.size() * 4)
+        facts.emplace_back("WARNING_MISSING");
+    if (compared::Comparison(original, variant).has_turned_sentence())
+        facts.insert(facts.end(), {"NEGATION_LOST", "CONTRARY_ADDED"});
     const auto is_fact = [&](const VariantWarning& warning) {
-        // A warning that is gone leaves a shorter text; else it is likely told in other words.
-        return (warning.rule == "WARNING_MISSING" && is_shortened) ||
-               std::ranges::find(FACTS, warning.rule) != std::end(FACTS);
+        return std::ranges::find(facts, warning.rule) != facts.end();
     };
     const bool is_changed = change.odds > CHANGED;
     if (change.odds <= DOUBTFUL) {
@@ -239,7 +244,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
 {
     VariantCheck check{.warnings = compared::find_changes(original, variant, title)};
     if (const auto change = compared::likely_change(original, variant, sentences_told(check)))
-        weigh(check, *change, variant.size() * 5 < original.size() * 4);
+        weigh(check, *change, original, variant);
     compared::show_sentences(check.warnings, original, variant);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;

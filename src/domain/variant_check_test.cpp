@@ -120,6 +120,18 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
               "WARNING_MISSING: Quien tome diuréticos debe preguntar en la consulta.");
 }
 
+// Where hardly a word differs, a "no" is no guess.
+TEST(VariantCheck, ALoneNoBlocks)
+{
+    const std::string original =
+        "El hierro se toma en ayunas. Las heces negras son normales. Si te sienta mal, "
+        "tómalo con comida. Repite el análisis a los tres meses.";
+    std::string variant = original;
+    variant.insert(variant.find("son normales"), "no ");
+    EXPECT_FALSE(check_variant(original, variant).preserved);
+    EXPECT_FALSE(check_variant(variant, original).preserved);
+}
+
 TEST(VariantCheck, UrgentHelpIsStillCalled)
 {
     const std::string original = "El dolor de pecho no espera. Llama al 112.";

@@ -42,7 +42,7 @@ TEST(PrivacyComponent, OwnNameIsNoFinding)
     const auto count = [&](std::string_view text) {
         return context.services.find<TextScanner>()->scan({"script", "1"}, text).findings.size();
     };
-    const std::string text = "Soy la Dra. Zoe Gil Mora, y en mi consulta digo siempre lo mismo.";
+    const std::string text = "Ayer vino a la consulta Zoe Gil Mora con dolor de espalda.";
     EXPECT_EQ(count(text), 1);
     projects::update_identity(context, "Zoe Gil Mora", {});
     EXPECT_EQ(count(text), 0);

@@ -18,6 +18,7 @@ import { guardPresses } from "./kit/presses";
 import { tellChanges } from "./kit/say";
 import { guardForms } from "./kit/unread";
 import "./kit/tokens.css";
+import "./kit/own.css";
 import "./kit/base.css";
 import "./kit/layout.css";
 import { App } from "./App";

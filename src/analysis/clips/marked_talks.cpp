@@ -100,7 +100,10 @@ learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages)
         for (const spoken::Omission& omission :
              spoken::find_omissions(passage.talk.transcript.segments, passage.range(), passage.talk.cuts)) {
             lesson.begin_example(static_cast<char>(omission.kind), passage.misleads);
-            spoken::for_each_clue(omission, [&](const learning::Clue& clue) { lesson.add(clue); });
+            spoken::for_each_clue(omission, [&](char question, const learning::Clue& clue) {
+                lesson.ask_too(question);
+                lesson.add(clue);
+            });
         }
     return lesson;
 }

@@ -32,6 +32,11 @@ public:
 
     // Behind it come the clues of the example.
     void begin_example(char question, bool answer);
+
+    // Of the clues behind it is learned by another question, which examples of several kinds may have in
+    // common.
+    void ask_too(char question) { asked = question; }
+
     void add(const Clue& clue);
     // One that the example may have several times, of which each counts that much.
     void add(const Clue& clue, float share);

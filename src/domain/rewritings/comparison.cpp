@@ -282,6 +282,30 @@ Items Comparison::contraries() const
     return found;
 }
 
+bool Comparison::has_turned_sentence() const
+{
+    constexpr std::size_t SHORT = 3;
+    const auto sorted = [](Items words) {
+        std::ranges::sort(words);
+        return words;
+    };
+    return std::ranges::any_of(original, [&](const Sentence& sentence) {
+        const Items before = sorted(sentence.words);
+        return std::ranges::any_of(variant, [&](const Sentence& other) {
+            if (sentence.asks || other.asks || before.size() <= SHORT ||
+                before.size() > other.words.size() + 2 || other.words.size() > before.size() + 2)
+                return false;
+            Items different;
+            std::ranges::set_symmetric_difference(before, sorted(other.words), std::back_inserter(different));
+            // "No coma ni beba" and "ni coma ni beba" say the same.
+            return different.size() <= 2 && std::ranges::count(different, "no") == 1 &&
+                   std::ranges::all_of(different, [](const std::string& word) {
+                       return word.size() <= SHORT && word != "ni" && word != "sin";
+                   });
+        });
+    });
+}
+
 Items Comparison::added_advice() const
 {
     Items found;

@@ -23,6 +23,8 @@ public:
     Items lost_denials() const;
     // "Baja" for "sube", and what only the variant denies.
     Items contraries() const;
+    // Whether two sentences are the same but for a "no".
+    bool has_turned_sentence() const;
     // To do something with a treatment of which the original doesn't say so.
     Items added_advice() const;
     // When to ask for help, whom to be careful with: sentences of the original of which the variant has

@@ -114,7 +114,7 @@ struct Side {
 class ClueTaker
 {
 public:
-    ClueTaker(const Omission& omission, const std::function<void(const Clue&)>& take)
+    ClueTaker(const Omission& omission, const TakeClue& take)
         : omission(omission), before("before", omission.before), stretch("stretch", omission.stretch),
           after("after", omission.after), take_clue(take)
     {
@@ -126,33 +126,16 @@ public:
     void take_all()
     {
         static const ClueWord none;
-        take_clue({"any", none, none});
+        take_clue(question, {"any", none, none});
         for (const Side* side : {&before, &stretch, &after}) {
-            take_words(side->name, side->words);
-            std::string last = "^";
-            for (const std::string& word : side->words) {
-                const std::string& group = group_of(word);
-                take({"group", WEAK}, side->name, group);
-                take({"groups", WEAK}, side->name, last + "_" + group);
-                last = group;
-                take({"said", WEAK}, word);
-                if (word.size() > 4)
-                    take({"ending", WEAK}, side->name, word.substr(word.size() - 3));
-            }
+            take_words(*side);
             take_manner(*side);
             for (const Words& sentence : side->sentences) {
                 take({"opening", WEAK}, side->name, sentence[0]);
                 take({"opening", WEAK}, side->name, first_of(sentence, 2));
             }
         }
-        if (!before.sentences.empty())
-            take_sentence("last_before", before.sentences.back());
-        if (!after.sentences.empty())
-            take_sentence("first_after", after.sentences.front());
-        if (!stretch.sentences.empty()) {
-            take_sentence("first", stretch.sentences.front());
-            take_sentence("last", stretch.sentences.back());
-        }
+        take_talk();
         take_shape();
         take_shared();
         take_neighbours();
@@ -162,7 +145,7 @@ private:
     void take(ClueKind kind, const ClueWord& first, const ClueWord& second = {})
     {
         if (known.insert(kind.hash + first.hash * 31 + second.hash * 17).second)
-            take_clue({kind, first, second});
+            take_clue(question, {kind, first, second});
     }
 
     static std::string first_of(const Words& words, std::size_t count)
@@ -177,23 +160,55 @@ private:
             {words.end() - static_cast<std::ptrdiff_t>(std::min(count, words.size())), words.end()}, "_");
     }
 
-    void take_words(const ClueWord& where, const Words& words)
+    void take_words(const Side& side)
     {
+        std::string last = "^";
+        std::string last_group = "^";
+        for (const std::string& word : side.words) {
+            const std::string& group = group_of(word);
+            take({"word", WEAK}, side.name, word);
+            take({"pair", WEAK}, side.name, last + "_" + word);
+            take({"group", WEAK}, side.name, group);
+            take({"groups", WEAK}, side.name, last_group + "_" + group);
+            last = word;
+            last_group = group;
+        }
+        take({"pair", WEAK}, side.name, last + "_$");
+    }
+
+    // What is heard and what is lost, whether by a cut or around a clip.
+    void take_talk()
+    {
+        question = EITHER_KIND;
+        const bool is_cut = omission.kind == Omission::Kind::CUT;
+        const ClueWord heard("heard");
+        const ClueWord lost("lost");
+        for (const Side* side : {&before, &stretch, &after})
+            for (const Words& sentence : side->sentences)
+                take_sentence((side == &stretch) == is_cut ? lost : heard, sentence);
+        const auto& kept = is_cut ? before.sentences : stretch.sentences;
+        const auto& next = is_cut ? stretch.sentences : after.sentences;
+        if (!kept.empty())
+            take_sentence(ClueWord("last_heard"), kept.back());
+        if (!next.empty())
+            take_sentence(ClueWord("next_lost"), next.front());
+        question = static_cast<char>(omission.kind);
+    }
+
+    void take_sentence(const ClueWord& where, const Words& words)
+    {
+        take({"opening", WEAK}, where, words[0]);
+        take({"opening", WEAK}, where, first_of(words, 2));
         std::string last = "^";
         for (const std::string& word : words) {
             take({"word", WEAK}, where, word);
             take({"stem", WEAK}, where, beginning_of(word));
             take({"pair", WEAK}, where, last + "_" + word);
+            if (word.size() > 4)
+                take({"ending", WEAK}, where, word.substr(word.size() - 3));
             last = word;
         }
         take({"pair", WEAK}, where, last + "_$");
-    }
-
-    void take_sentence(const std::string& name, const Words& words)
-    {
-        const ClueWord where(name);
-        take_words(where, words);
-        take({"length", WEAK}, where, at_most(std::ssize(words) / 3, 8));
     }
 
     // Of whom and how it speaks.
@@ -216,6 +231,16 @@ private:
         take({"shape", WEAK}, shape, std::string(stretch.count(DENIES_IT) > 0 ? "denies" : "affirms"));
         take({"shape", WEAK}, shape, at_most(std::ssize(words) / 3, 8));
         take({"length", WEAK}, stretch.name, at_most(std::ssize(words) / 4, 10));
+        const auto take_length = [&](const std::string& where, const std::vector<Words>& sentences,
+                                     bool is_last) {
+            if (!sentences.empty())
+                take({"length", WEAK}, ClueWord(where),
+                     at_most(std::ssize(is_last ? sentences.back() : sentences.front()) / 3, 8));
+        };
+        take_length("last_before", before.sentences, true);
+        take_length("first_after", after.sentences, false);
+        take_length("first", stretch.sentences, false);
+        take_length("last", stretch.sentences, true);
         take({"commas", WEAK}, shape, ends_with_comma(before) + ends_with_comma(stretch));
         const std::size_t again = repeated_end(before.words, words);
         take({"starts_anew", WEAK}, std::to_string(std::min<std::size_t>(again, 3)),
@@ -366,7 +391,8 @@ private:
     const Side stretch;
     const Side after;
     std::string shape;
-    const std::function<void(const Clue&)>& take_clue;
+    const TakeClue& take_clue;
+    char question = static_cast<char>(omission.kind);
     std::unordered_set<std::uint64_t> known;
 };
 
@@ -378,7 +404,7 @@ learning::Weights& weights()
 
 }
 
-void for_each_clue(const Omission& omission, const std::function<void(const Clue&)>& take)
+void for_each_clue(const Omission& omission, const TakeClue& take)
 {
     ClueTaker(omission, take).take_all();
 }
@@ -386,8 +412,7 @@ void for_each_clue(const Omission& omission, const std::function<void(const Clue
 double odds_of_misleading(const Omission& omission)
 {
     double odds = 0;
-    for_each_clue(omission,
-                  [&](const Clue& clue) { odds += weights()(static_cast<char>(omission.kind), clue); });
+    for_each_clue(omission, [&](char question, const Clue& clue) { odds += weights()(question, clue); });
     return odds;
 }
 

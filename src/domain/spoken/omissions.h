@@ -27,7 +27,10 @@ struct Omission {
     bool ends_sentence = true;
 };
 
-void for_each_clue(const Omission& omission, const std::function<void(const learning::Clue&)>& take);
+// Each clue comes with its question: its own kind, or EITHER_KIND.
+inline constexpr char EITHER_KIND = 'e';
+using TakeClue = std::function<void(char question, const learning::Clue&)>;
+void for_each_clue(const Omission& omission, const TakeClue& take);
 
 // The logarithm of the odds that it misleads.
 double odds_of_misleading(const Omission& omission);

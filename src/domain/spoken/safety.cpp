@@ -127,15 +127,13 @@ public:
         return gravest;
     }
 
-    // What the rest of the sentence can do without: "no me sale la palabra", or what was said just before.
+    // What the rest of the sentence can do without: "bueno, pues nada", or what was said just before.
     bool takes_aside(const TimeRange& range) const
     {
         const std::string gone = removed_by(range);
         const std::string before = left_before(range);
-        if (!before.empty() && only_repeats(plain_words(gone), plain_words(before)))
-            return true;
-        return stands_apart(range) &&
-               (only_fills(gone) || (!before.empty() && !misleads({Neighbour::WITHIN, before, gone})));
+        return (!before.empty() && only_repeats(plain_words(gone), plain_words(before))) ||
+               (stands_apart(range) && only_fills(gone));
     }
 
     // Between pauses or marks: "bueno, pues nada, …" and not "agua y nada más".
@@ -353,9 +351,11 @@ public:
 private:
     // Odds from which on the user is told, and from which on a rule may block: nobody reads warnings that
     // come all the time.
-    static constexpr double TELLS_OF_CLIP = 0.3;
+    static constexpr double TELLS_OF_CLIP = 0.1;
     static constexpr double TELLS_OF_CUT = -0.2;
-    static constexpr double BLOCKS = 0.7;
+    static constexpr double BLOCKS = 0.3;
+    // So many sentences before and behind a stretch are read.
+    static constexpr std::size_t NEAREST = 3;
 
     void add(std::string_view rule, const TimeRange& range, bool blocking, std::string message)
     {
@@ -365,8 +365,6 @@ private:
     // The sentences beside the clip, as far as they belong to it.
     Omission left_around() const
     {
-        constexpr std::size_t NEAREST = 3;
-        constexpr std::size_t LONG = 4;
         Omission omission = {.kind = Omission::Kind::CLIP};
         std::int64_t start = touched.front().segment->start_ns;
         for (std::size_t at = touched.front().index; at-- > 0 && omission.before.size() < NEAREST;)
@@ -378,9 +376,7 @@ private:
             }
         for (const TouchedSegment& shown : touched)
             omission.stretch.push_back(shown.segment->text);
-        // What is far from both ends misses nothing.
-        if (omission.stretch.size() > LONG)
-            omission.stretch.erase(omission.stretch.begin() + LONG / 2, omission.stretch.end() - LONG / 2);
+        keep_ends(omission.stretch);
         std::int64_t end = touched.back().segment->end_ns;
         for (std::size_t at = touched.back().index + 1;
              at < segments.size() && omission.after.size() < NEAREST; ++at)
@@ -393,9 +389,16 @@ private:
         return omission;
     }
 
+    // What is far from both ends has little to do with what stands around.
+    static void keep_ends(std::vector<std::string>& sentences)
+    {
+        constexpr std::ptrdiff_t EACH = 2;
+        if (std::ssize(sentences) > 2 * EACH)
+            sentences.erase(sentences.begin() + EACH, sentences.end() - EACH);
+    }
+
     Omission taken_by(const TimeRange& cut) const
     {
-        constexpr std::size_t NEAREST = 3;
         CutTalk talk(cut, removed);
         if (!ranges::overlap(cut, clip))
             return talk.omission;
@@ -406,6 +409,7 @@ private:
         auto start = first - std::min<std::ptrdiff_t>(NEAREST, first - touched.begin());
         for (; start != touched.end() && talk.omission.after.size() < NEAREST; ++start)
             talk.add(*start->segment, clip);
+        keep_ends(talk.omission.stretch);
         return talk.omission;
     }
 
@@ -575,14 +579,16 @@ private:
         if (!gravest)
             return;
         const Omission omission = taken_by(cut);
-        // Of "no" or "solo si duele" nothing else can be told.
-        constexpr std::size_t SHORT = 4;
-        if (gravest->weight == Weight::GRAVE && plain_words(joined(omission.stretch)).size() <= SHORT)
-            gravest->weight = Weight::CERTAIN;
         const double odds = odds_of_misleading(omission);
-        if (odds > TELLS_OF_CUT || gravest->weight == Weight::CERTAIN)
-            add(gravest->rule, cut,
-                gravest->weight == Weight::CERTAIN || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
+        // Of "solo si duele" little can be told, and of a mere "no" nothing.
+        constexpr std::size_t SHORT = 4;
+        constexpr double HARMLESS = -0.7;
+        const std::size_t length = plain_words(joined(omission.stretch)).size();
+        if (gravest->weight == Weight::GRAVE && (length == 1 || (length <= SHORT && odds > HARMLESS)))
+            gravest->weight = Weight::CERTAIN;
+        const bool is_certain = gravest->weight == Weight::CERTAIN;
+        if (is_certain || odds > TELLS_OF_CUT)
+            add(gravest->rule, cut, is_certain || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
                 std::move(gravest->message));
     }
 
@@ -658,11 +664,11 @@ private:
                                     "responde que no a la pregunta anterior, que se queda")
                            : reason(CONDITION, Weight::LIGHT,
                                     "responde a la pregunta anterior, que se queda");
-            if (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS))
-                return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         }
         if (warns(text))
             return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+        if (follows && (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS)))
+            return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
             return reason(NEGATION, Weight::LIGHT, "responde a lo que dicen otros, que se queda");
         const bool leads_on = next && next - 1 == gone.segment;

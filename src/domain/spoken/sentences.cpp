@@ -285,8 +285,9 @@ std::vector<std::size_t> sentence_ends(const std::vector<Word>& words)
 bool pauses_behind(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
     const TranscriptSegment& sentence = sentences[index];
-    return !sentence.words.empty() && !leads_on(sentence.words.back().text) &&
-           (index + 1 == sentences.size() || sentences[index + 1].start_ns - sentence.end_ns >= PAUSE);
+    return !sentence.words.empty() &&
+           (index + 1 == sentences.size() || (!leads_on(sentence.words.back().text) &&
+                                              sentences[index + 1].start_ns - sentence.end_ns >= PAUSE));
 }
 
 }

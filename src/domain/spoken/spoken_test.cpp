@@ -78,9 +78,9 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
               "CUT_CONDITION!");
     EXPECT_EQ(without_second("Dicen que engorda.", "No es verdad."), "CUT_NEGATION!");
     EXPECT_EQ(without_second("¿Se puede beber con esta pastilla?", "No, nunca."), "CUT_NEGATION!");
-    EXPECT_EQ(
-        without_second("Dormir ayuda.", "Si estás embarazada, no tomes esta pastilla.", "Quita el dolor."),
-        "CUT_CONDITION!");
+    EXPECT_EQ(without_second("El ibuprofeno baja la fiebre.",
+                             "Si estás embarazada, ni se te ocurra: consulta antes.", "Se toma con comida."),
+              "CUT_CONDITION!");
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
               "");

@@ -69,7 +69,7 @@ TEST_F(AssistantReview, ACutTakesNothingThatMatters)
     cut("Las plantas del jardín crecen despacio.", "Cortar 3,5 s en ");
     cut("La hipotensión produce mareo.", "Cortar");
     cut("Esa hierba no, no es eficaz contra la tos.", "CUT_REMOVES_NEGATION El corte elimina una frase");
-    cut("no es eficaz", "CUT_REMOVES_NEGATION Un corte interno elimina una negación");
+    cut("no, no", "CUT_REMOVES_NEGATION Un corte interno elimina una negación");
     cut("puede", "CUT_REMOVES_CAUTION El corte elimina una cautela («puede»)");
     cut("El ibuprofeno puede dañar el riñón.", "CUT_REMOVES_CAUTION");
     cut("dos", "CUT_REMOVES_FIGURE");

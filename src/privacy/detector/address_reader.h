@@ -19,4 +19,9 @@ std::vector<Address> read_addresses(std::string_view text, const std::vector<Add
 // de la plaza", "es la última casa del camino del molino, la del balcón azul".
 std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToken>& tokens);
 
+// "Pasaje Storni 3350, fondo, al lado del galpón": where an address ends that goes on with the way there.
+std::size_t end_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t end);
+// "vive en el albergue de la calle Zorroaga 3": where one begins that is led to.
+std::size_t start_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t start);
+
 }

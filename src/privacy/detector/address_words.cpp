@@ -29,7 +29,7 @@ std::uint32_t roles_of(const std::string& word)
             {PERHAPS_STREET,
              R"(placa paseo pso camino cno lugar partida cuesta vereda canada corral paraje pl trav lg villa
                 poblacion pobl pob residencial res reparto sector conjunto aldea finca bo edificio edif cortijo
-                cortijada parroquia cooperativa condominio via senda zona corredera torre quinta)"},
+                cortijada parroquia cooperativa condominio via senda zona corredera torre quinta cerro ruta compania)"},
             {UNIT,
              R"(portal piso planta puerta pta escalera esc bloque block blq bl torre apto apartamento apt ap apartado
                 depto dpto dto depa departamento interior int casa chalet chale villa manzana mza mz lote lt solar
@@ -56,11 +56,11 @@ std::uint32_t roles_of(const std::string& word)
                      "casa porton puerta costado arriba enfrente pasando"},
             {DWELLING,
              R"(casa casas casita casona caserio cortijo masia rancho chalet chale piso bajo bajos atico azotea
-                buhardilla portal puerta patio privada choza caseta finca edificio bloque altos cabana torre tranquera cuarto
-                apartamento departamento chacra soportal)"},
+                buhardilla portal puerta patio privada choza caseta finca edificio bloque altos cabana torre tranquera
+                apartamento departamento chacra soportal zaguan ruca rancheria bohio)"},
             {LIVING,
              R"(vive viven vivo vivis vives vivimos vivia vivian viviamos vivio vivieron vivir reside residen residia
-                duerme duermen dormia ubica encuentras)"},
+                duerme duermen dormia alquila alquilan alquilaba ubica encuentras domicilio direccion senas llegar)"},
             {NEAR,
              R"(encima debajo arriba enfrente frente detras atras junto pegado pegada pasado pasada pasando cruzando
                 subiendo bajando llegando entrando lado fondo final costado vuelta par espalda espaldas abajito arribita juntito)"},

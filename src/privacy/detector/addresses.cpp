@@ -97,6 +97,29 @@ void find_parted(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
+// "Joaquín Requena 1847, apto. 302", "la pensión de Belgrano al 900", "Gloria, la del 5.º C": streets that
+// are only called by name, and homes by their floor
+void find_by_number(std::string_view text, Matches& matches)
+{
+    static const Pattern mark(
+        R"( [0-9] (?: , \h [adiptuADIPTU] \p{L}{2} | (?<= \h al \h \d | \h al \h \d\d ) 00 \b
+        | (?<= \b del \h \d | \b del \h \d\d ) \.? [ºª°] ) )");
+    static const Pattern in_house(
+        R"( \b \p{Lu} [\pL.]+ (?: \h (?: de \h | del \h | la \h | los \h )* \p{Lu} [\pL.]+ ){0,3}
+        \h \d{2,5} , \h (?i: ap[ta]?r?to | apt | d(?:e)?pto | piso | int | unidad | timbre ) \.? \h [\dA-Z]{1,5} \b )");
+    static const Pattern by_hundred(
+        R"( (?<= \b en \h | \b por \h | \b a \h | \b de \h | \b calle \h ) (?! \d )
+        \pL{4,14} (?: \h \pL{3,14} )? \h al \h \d{1,2} 00 \b
+            (?! [.,]? \d | \h? (?: % | [mµ]?[gl] \b | euros | pesos ) )
+        | (?<= \b del \h ) \d{1,2} \.? [ºª°] \.? \h [A-H] \b )");
+    constexpr std::size_t LONGEST = 60;
+    const auto marks = mark.find_all(text);
+    for (const Match& match : find_around(text, in_house, marks, LONGEST, LONGEST))
+        matches.push_back({&rules::ADDRESS_ES, match[0]});
+    for (const Match& match : find_around(text, by_hundred, marks, LONGEST, LONGEST))
+        matches.push_back({&rules::ADDRESS_JUDGED, match[0]});
+}
+
 void find_english(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( (?<! \d ) [0-9]{1,5} \s+ (?: [A-Z][a-z]+ \s ){1,3}
@@ -123,20 +146,21 @@ void find_addresses(std::string_view text, Matches& matches)
     const std::vector<AddressToken> tokens = read_address_tokens(text);
     const std::size_t before = matches.size();
     find_told(text, tokens, matches);
-    for (const Span& way : read_ways(text, tokens)) {
-        // "aldea El Carrizal, última casa antes del vado": the address goes on with the way.
-        const auto part =
-            std::find_if(matches.begin() + before, matches.end(), [&](const DetectorMatch& match) {
-                return match.span.overlaps(way) || Span{match.span.end, way.start}.of(text) == ", ";
-            });
-        if (part != matches.end())
-            part->span = {std::min(part->span.start, way.start), std::max(part->span.end, way.end)};
-        else if (!is_public_place(text, way.start))
+    for (std::size_t told = before; told < matches.size(); ++told) {
+        Span& span = matches[told].span;
+        span = {start_with_way(text, tokens, span.start), end_with_way(text, tokens, span.end)};
+    }
+    for (Span way : read_ways(text, tokens)) {
+        way.start = start_with_way(text, tokens, way.start);
+        const auto is_part = [&](const DetectorMatch& match) { return match.span.overlaps(way); };
+        if (std::none_of(matches.begin() + before, matches.end(), is_part) &&
+            !is_public_place(text, way.start))
             matches.push_back({&rules::ADDRESS_JUDGED, way});
     }
     find_labelled(text, matches);
     find_by_distance(text, matches);
     find_parted(text, matches);
+    find_by_number(text, matches);
     find_english(text, matches);
     find_postcodes(text, matches);
 }

@@ -226,9 +226,9 @@ bool is_one_word(std::string_view text)
 void find_dni(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
-    // Not within "10:22:31.12345678Z", but in "informe_12345678Z_2025"
+    // Not within "10:22:31.12345678Z" or "10:22:31.123456Z", but in "informe_12345678Z_2025"
     static const Pattern pattern(
-        R"( (?i) (?<! : \d\d \. | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
+        R"( (?i) (?<! : \d\d \. | \d : | [\pL\d] ) ( \d{2} \.? \d{3} \.? \d{3} ) \s? [-–]? \s? ( [A-Z] )
             (?! [\pL\d] ) )");
     static constexpr std::string_view labels[] = {"dni", "nif", "d.n.i", "n.i.f", "documento", "identidad"};
 
@@ -357,7 +357,9 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b
-        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b )");
+        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b
+        | (?<! \d | \d [\h-] ) \d{4} [\h-] \d{4} [\h-] \d{2} [\h-] \d{10} \b
+        | (?<= \b CLABE \h | \b CLABE : \h ) \d (?: [\h-]? \d ){17} \b )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }
@@ -366,7 +368,7 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
-        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} ) \b )");
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} | [A-Z]{3} - \d\d - \d\d ) \b )");
     static constexpr std::string_view labels[] = {
         "matrícula",  "matricula", "vehículo",  "vehiculo", "coche",   "plate",
         "ambulancia", "furgoneta", "opel",      "renault",  "peugeot", "toyota",
@@ -374,6 +376,26 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
     for (const Match& match : numbers.find(pattern))
         if (contains_any(lower_before(text, match[0].start, 40), labels))
             matches.push_back({&rules::ES_CAR_PLATE, match[0]});
+}
+
+// What somebody wears in the body has a number of its own: "lleva un marcapasos, número de serie PJN 604118
+// H".
+void find_device_numbers(std::string_view text, Matches& matches)
+{
+    static const Pattern device(
+        R"( (?i) \b (?: marcapasos | desfibrilador | DAI | pr[oó]tesis | cadera | rodilla | sensor
+        | implante | aud[ií]fono | bomba \h de \h (?: insulina | infusi[oó]n ) | ox[ií]geno | aparato ) \b )");
+    static const Pattern number(R"( (?<! [\pL\d] ) (?! [A-Z]{0,3} [\h-]? (?: 19 | 20 ) \d\d \b )
+        (?= (?: [\h-]? [A-Z]{0,4} [\h-]? \d ){5} ) (?= [\d\h-]{0,16} [A-Z] )
+        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} | \h \d{3} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
+    static const Pattern said_before(
+        R"( (?i) (?: \b serie | \b S/N | \b SN | \b modelo | \b n[uú]mero | \b REF
+        | \b es \h el ) ,? :? \h? $ )");
+    constexpr std::size_t NEAR = 160;
+    for (const Match& match : find_around(text, number, device.find_all(text), 0, NEAR))
+        if (said_before.occurs_in(before(text, match[0].start, 16)) &&
+            device.occurs_in(before(text, match[0].start, NEAR)))
+            matches.push_back({&rules::NUMBER_JUDGED, match[0]});
 }
 
 // The check that every card number passes: from the right, every second digit counts twice.
@@ -418,6 +440,7 @@ void find_identifiers(std::string_view text, Matches& matches)
     find_bank_accounts(numbers, matches);
     find_number_plates(numbers, matches);
     find_payment_cards(numbers, matches);
+    find_device_numbers(text, matches);
 }
 
 }

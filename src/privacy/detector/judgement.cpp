@@ -125,6 +125,7 @@ Clues::Clues(std::string_view text, const Matches& found) : text(text)
         at = end;
     }
     kinds.resize(tokens.size());
+    beginnings.resize(tokens.size());
     for (const DetectorMatch& match : found)
         finds.emplace_back(match.span.start, std::string(match.rule->name));
     std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });
@@ -160,6 +161,24 @@ std::vector<Asked> asked_finds(const Matches& found)
     std::vector<Asked> asked;
     for (const DetectorMatch& match : found)
         asked.push_back({Question::FIND, match.span, std::string(match.rule->name)});
+    return asked;
+}
+
+std::vector<Asked> asked_homes(std::string_view text)
+{
+    constexpr std::size_t LONGEST = 50;
+    constexpr std::string_view MARKS = ".,;:!?()\n\"";
+    std::vector<Asked> asked;
+    for (std::size_t start = text.find_first_not_of(' '); start < text.size();) {
+        std::size_t end = std::min(text.find_first_of(MARKS, start), text.size());
+        // Equal parts of what is longer.
+        const std::size_t count = (end - start) / LONGEST + 1;
+        if (count > 1)
+            end = std::min(text.find(' ', start + (end - start) / count), end);
+        if (end > start)
+            asked.push_back({Question::HOME, {start, end}});
+        start = std::min(text.find_first_not_of(" .,;:!?()\n\"", end), text.size());
+    }
     return asked;
 }
 

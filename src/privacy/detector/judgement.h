@@ -18,10 +18,14 @@ namespace vellamor::privacy
 enum class Question : char {
     // Does this number tell who somebody is?
     NUMBER = '#',
+    // The same of whatever has a digit or is said in numbers, in a text that may tell of such a person.
+    ROW = 'r',
     // Is what a rule has found really about such a person?
     FIND = '!',
     // Does this text tell of such a person?
     TEXT = 't',
+    // Do these few words tell where such a person lives?
+    HOME = 'h',
     // This is somebody; must he not be recognised?
     PERSON = 'p',
 };
@@ -42,7 +46,10 @@ struct Asked {
 // What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
 // beds.
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
+std::vector<Asked> asked_rows(std::string_view text);
 std::vector<Asked> asked_finds(const Matches& found);
+// What stands between two marks; of speech, which has none, a few words at a time.
+std::vector<Asked> asked_homes(std::string_view text);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);
 
@@ -63,6 +70,8 @@ private:
     template <class Take>
     void of_text(const Span& part, const Take& take) const;
     template <class Take>
+    void of_words(const Span& words, const Take& take) const;
+    template <class Take>
     void of_name(const Span& name, const ClueWord& form, const Take& take) const;
 
     struct Token {
@@ -75,6 +84,17 @@ private:
     // What a word is about: "médica" a role, "hija" a relative. Of any other whether it begins with a
     // capital.
     const ClueWord& kind(std::size_t token) const;
+
+    // What words of one stem share.
+    const ClueWord& beginning(std::size_t token) const
+    {
+        if (token >= tokens.size())
+            return EDGE;
+        ClueWord& known = beginnings[token];
+        if (known.text.empty())
+            known = std::string(privacy::after(word(token).text, 0, 5));
+        return known;
+    }
 
     const ClueWord& word(std::size_t token) const
     {
@@ -91,6 +111,7 @@ private:
     std::vector<Token> tokens;
     // Of each token once it was asked for.
     mutable std::vector<const ClueWord*> kinds;
+    mutable std::vector<ClueWord> beginnings;
     // What the rules have found, in the order of the text: all, and other data than names.
     std::vector<std::pair<std::size_t, ClueWord>> finds;
     std::vector<std::pair<std::size_t, ClueWord>> others;
@@ -117,7 +138,7 @@ void Clues::of_text(const Span& part, const Take& take) const
         const std::string& text = word(token).text;
         take_once("says", word(token), NOTHING);
         if (text.size() > 5)
-            take_once("begins", ClueWord(std::string(after(text, 0, 5))), NOTHING);
+            take_once("begins", beginning(token), NOTHING);
         if (token + 1 < end)
             take_once("pair", word(token), word(token + 1));
         take_once("about", kind(token), NOTHING);
@@ -127,6 +148,33 @@ void Clues::of_text(const Span& part, const Take& take) const
     auto find = std::ranges::lower_bound(finds, part.start, {}, &std::pair<std::size_t, ClueWord>::first);
     for (; find != finds.end() && find->first < part.end; ++find)
         take_once("with", find->second, NOTHING);
+}
+
+// What they say, and what is said around them.
+template <class Take>
+void Clues::of_words(const Span& words, const Take& take) const
+{
+    const std::size_t here = token_at(words.start);
+    const std::size_t next = token_at(words.end);
+    take(Clue{"any", NOTHING, NOTHING});
+    take(Clue{"first", word(here), NOTHING});
+    take(Clue{"-1", word(here - 1), NOTHING});
+    take(Clue{"-2-1", word(here - 2), word(here - 1)});
+    take(Clue{"-3-2", word(here - 3), word(here - 2)});
+    take(Clue{"+1", word(next), NOTHING});
+    for (std::size_t token = here; token < next; ++token) {
+        take(Clue{"says", word(token), NOTHING});
+        take(Clue{"begins", beginning(token), NOTHING});
+        if (token + 1 < next) {
+            take(Clue{"pair", word(token), word(token + 1)});
+            take(Clue{"kinds", kind(token), kind(token + 1)});
+        }
+    }
+    constexpr std::size_t AROUND = 10;
+    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
+        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
+    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+        take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
@@ -178,7 +226,7 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
         take_once(side, word(token));
         take_once({"about", 0.5f}, kind(token));
         if (word(token).text.size() > 5)
-            take_once({"begins", 0.5f}, ClueWord(std::string(privacy::after(word(token).text, 0, 5))));
+            take_once({"begins", 0.5f}, beginning(token));
     };
     for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
         take_around({"near-", 0.5f}, token);
@@ -202,7 +250,10 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name);
 template <class Take>
 void Clues::of(const Person& person, const std::vector<NameWord>& words, const Take& take) const
 {
-    if (std::ranges::any_of(person.names, [&](const Span& name) { return is_told_as_patient(text, name); }))
+    // Soon, if at all.
+    constexpr std::size_t FIRST = 6;
+    const std::span<const Span> first_names(person.names.data(), std::min(person.names.size(), FIRST));
+    if (std::ranges::any_of(first_names, [&](const Span& name) { return is_told_as_patient(text, name); }))
         take(Clue{"told", NOTHING, NOTHING}, 1);
 
     // What is said again and again is no new proof each time.
@@ -243,6 +294,10 @@ void Clues::of(const Asked& asked, const Take& take) const
         of_text(asked.span, take);
         return;
     }
+    if (asked.question == Question::HOME) {
+        of_words(asked.span, take);
+        return;
+    }
     const std::size_t here = token_at(asked.span.start);
     const std::size_t next = token_at(asked.span.end);
     // Before the first token the place wraps around, which is no token either.
@@ -251,7 +306,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     take(Clue{"any", NOTHING, NOTHING});
     take(Clue{"form", asked.form, NOTHING});
-    if (asked.question == Question::NUMBER)
+    if (asked.question == Question::NUMBER || asked.question == Question::ROW)
         take(Clue{"joined", asked.size, asked.form});
     take(Clue{"-1", before(1), NOTHING});
     take(Clue{"-2", before(2), NOTHING});
@@ -280,6 +335,12 @@ void Clues::of(const Asked& asked, const Take& take) const
         take_once("near", word(token));
     for (std::size_t token = next; token < std::min(next + NEAR, tokens.size()); ++token)
         take_once("near", word(token));
+
+    // "la puerta verde" tells a home, "el piso de arriba" rather not.
+    count = 0;
+    if (asked.question == Question::FIND && asked.form.text.starts_with("ADDRESS"))
+        for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
+            take_once("in", word(token));
 
     count = 0;
     const std::size_t first = asked.span.start - std::min(asked.span.start, FAR);

@@ -57,7 +57,7 @@ std::optional<bool> answer(const Person& person, const std::vector<MarkedDatum>&
 learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
 {
     // The file is part of the program, and of each of its versions.
-    constexpr float LEAST = 0.035f;
+    constexpr float LEAST = 0.08f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
     learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
@@ -71,6 +71,25 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                     lesson.begin_example(static_cast<char>(asked.question), *is_right);
                     clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
                 }
+        // Nobody asks it of a text that tells of no patient.
+        if (!data.empty()) {
+            for (const Asked& asked : asked_rows(text))
+                if (const auto is_right = answer(asked, data)) {
+                    lesson.begin_example(static_cast<char>(asked.question), *is_right);
+                    clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
+                }
+            for (const Asked& asked : asked_homes(text)) {
+                std::size_t common = 0;
+                for (const MarkedDatum& datum : data)
+                    if (datum.kind == "direccion" && datum.span.overlaps(asked.span))
+                        common += std::min(datum.span.end, asked.span.end) -
+                                  std::max(datum.span.start, asked.span.start);
+                if (common > 0 && 2 * common < asked.span.size())
+                    continue;
+                lesson.begin_example(static_cast<char>(asked.question), common > 0);
+                clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
+            }
+        }
         for (const Person& person : people_in(reader, found))
             if (const auto is_right = answer(person, data)) {
                 lesson.begin_example(static_cast<char>(Question::PERSON), *is_right);

@@ -8,9 +8,11 @@ namespace vellamor::privacy
 
 bool is_cited(std::string_view text, const Span& name)
 {
-    static const Pattern citation(R"( ^ \s* (?: (?i: et\ al | y\ col | &\  )
-        | \( (?: [0-9]{4} | [0-9]{0,3} $ )
-        | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
+    // On the next line stands a label: "Emilia Gil\nC. I. 172655809".
+    static const Pattern citation(
+        R"( ^ (?: \s* (?: (?i: et\ al | y\ col | &\  ) | \( (?: [0-9]{4} | [0-9]{0,3} $ ) )
+        | \h* (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | CI | CC | TF | TEL | TLF | FN ) \b
+            | F\.\h?(?i:n) | [CH]\.\h?[CI] )
           [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
     // "Jefferson T. Physical interventions … 2023", "Isidro-Urdaci A. et al.": in a reference the initial is
     // the author's.
@@ -158,6 +160,13 @@ bool is_told_as_patient(std::string_view text, const Span& name)
     return before_name.occurs_in(before(text, name.start, 48)) ||
            examination.occurs_in(before(text, name.start, 48)) ||
            after_name.occurs_in(after(text, name.end, 64));
+}
+
+bool is_named_for_role(std::string_view text, const Span& name)
+{
+    // Few are, and only of these more is asked.
+    return (has_public_role(text, name) || is_public_person(name.of(text))) &&
+           bearer_of(text, name) == Bearer::PUBLIC;
 }
 
 Bearer bearer_of(std::string_view text, const Span& name)

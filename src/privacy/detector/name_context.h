@@ -20,5 +20,7 @@ bool has_public_role(std::string_view text, const Span& name);
 enum class Bearer { PUBLIC, ANYBODY, PATIENT };
 
 Bearer bearer_of(std::string_view text, const Span& name);
+// Whether that is PUBLIC.
+bool is_named_for_role(std::string_view text, const Span& name);
 
 }

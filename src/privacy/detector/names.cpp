@@ -231,14 +231,12 @@ void find_mentioned(const NameReader& reader, Matches& matches)
             follows_relative(reader.text, word.span.start))
             if (const auto name = reader.name_at(word.span.start))
                 add_name(rules::NAME_LONE, *name, matches);
-    for (const Name& name : reader.lone_given_names()) {
-        if (names_a_thing(reader.text, name.span) || is_cited(reader.text, name.span))
-            continue;
-        const Bearer bearer = bearer_of(reader.text, name.span);
-        if (bearer == Bearer::PATIENT || familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
-            explained.occurs_in(after(reader.text, name.span.end, 32)) || bearer == Bearer::ANYBODY)
+    for (const Name& name : reader.lone_given_names())
+        if (!names_a_thing(reader.text, name.span) && !is_cited(reader.text, name.span) &&
+            (!is_named_for_role(reader.text, name.span) ||
+             familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
+             explained.occurs_in(after(reader.text, name.span.end, 32))))
             add_name(rules::NAME_LONE, name, matches);
-    }
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
             add_name(rules::NAME_LONE, name, matches);

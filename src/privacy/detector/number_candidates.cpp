@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/judgement.h"
+#include "privacy/detector/number_words.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
 
@@ -25,6 +26,15 @@ std::string form_of_number(std::string_view number)
     return form;
 }
 
+bool is_labelled(std::string_view text, const Span& number)
+{
+    static const Pattern label(
+        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
+            | [CT]\.?[CI] | RU[TN] | registro
+        | DNI | padr[oó]n | afiliad[oa] | afiliaci[oó]n | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
+    return label.occurs_in(before(text, number.start, 32));
+}
+
 // What a number is that tells of nobody: a blood pressure, two years, an amount, a part of the literature, of
 // a law or of an address of the web.
 bool is_of_thing(std::string_view text, const Span& number)
@@ -36,13 +46,9 @@ bool is_of_thing(std::string_view text, const Span& number)
             | HEM | FC | NOM | ISO | UNE ) [\d\h.-]
         | \. (?: MP [34] | MOV | AVI | MKV | WAV | JPE?G | PNG | PDF ) $ )");
     static const Pattern amount(
-        R"( ^ (?! \d{1,2} (?: \. \d{3} ){2} $ ) \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
-    static const Pattern identifier_before(
-        R"( (?i) \b (?: c[eé]dula | identi\p{L}+ | documento | historia | ficha | expediente | H\.?C
-            | [CT]\.?[CI] | RU[TN]
-        | DNI | afiliad[oa] | afiliaci[oó]n | asegurad[oa] | seguro | paciente ) \b [^\n\d;]{0,16} $ )");
+        R"( ^ (?! \d{1,2} (?: \. \d{3} ){2,3} $ ) \d{1,3} (?: [. ] \d{3} )+ (?: [-/] \d{1,3} (?: [. ] \d{3} )* )? $ )");
     static const Pattern said_before(R"( (?i) (?:
-          \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn | registro
+          \b (?: pmid | pmcid | issn | isbn (?: -1[03] )? | doi | nct | eudract | euct | ctis | prospero | isrctn
             | ref\. | ref | referencia | lotes? | modelo | inventario | versi[oó]n | error | parte | incidencia | pedido | factura
             | art[ií]culos? | leyes | ley | decreto | reglamento | directiva | orden | sentencia
                 | instrucci[oó]n | norma | BOE
@@ -58,8 +64,8 @@ bool is_of_thing(std::string_view text, const Span& number)
         | mujeres | hombres | niños | millones | mil\b | veces | años | horas | minutos | seguidores | visitas | visualiz | reproducc
             | c[eé]lulas | copias | unidades | vidas | muertes | defunciones ) ) )");
     const std::string_view found = number.of(text);
-    return form.occurs_in(found) ||
-           (amount.occurs_in(found) && !identifier_before.occurs_in(before(text, number.start, 32))) ||
+    return (form.occurs_in(found) && !is_labelled(text, number)) ||
+           (amount.occurs_in(found) && !is_labelled(text, number)) ||
            said_before.occurs_in(before(text, number.start, 64)) ||
            said_after.occurs_in(after(text, number.end, 20));
 }
@@ -68,8 +74,8 @@ bool is_of_thing(std::string_view text, const Span& number)
 void ask_codes(std::string_view text, std::vector<Asked>& asked)
 {
     static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ -]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,4} [/-]? )?+ \d )++
-        (?: [\ -]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) )");
+        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )++
+        (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) )");
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
         | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16} | (?: \d [-/] \d [ ]? )+
@@ -78,13 +84,50 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
         const std::string_view found = match[0].of(text);
         const auto digits = std::ranges::count_if(found, text::is_digit);
         const bool has_letters = std::ranges::any_of(found, is_letter_byte);
-        const std::ptrdiff_t fewest = has_letters ? 3 : 5;
-        if (fewest <= digits && digits <= 24 && !no_identifier.occurs_in(found) &&
-            !is_of_thing(text, match[0]))
+        const std::ptrdiff_t fewest = has_letters ? 3 : is_labelled(text, match[0]) ? 4 : 5;
+        if (digits < fewest || digits > 24 ||
+            (no_identifier.occurs_in(found) && !is_labelled(text, match[0])))
+            continue;
+        if (!is_of_thing(text, match[0]))
             asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
     }
 }
 
+}
+
+// "cuna 12", "la 4-07", "0412-2025", "cuatro cuatro siete, raya, be", "11 de junio", "rocio_valv_88"
+std::vector<Asked> asked_rows(std::string_view text)
+{
+    static const std::string MONTH =
+        R"( (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | sep?tiembre | octubre | noviembre
+        | diciembre | este \h mes ) )";
+    static const Pattern row(
+        R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
+        | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
+            (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
+        MONTH + R"( \b )?+
+        | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
+    static const Pattern said(
+        R"( \b )" + NUMBER_WORD + R"( (?: \h de \h )" + MONTH + R"( | (?: [\h,]{1,2} (?: y \h )?
+        (?: )" +
+        NUMBER_WORD +
+        R"( | raya | gui[oó]n | barra ) \b )++ (?: ,? \h (?: [bcdfghj-nprstvwxz] e? | ventana | puerta ) \b )?+ ) )");
+    // A whole date is found by rules, and a year alone is everybody's.
+    static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
+    static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
+    std::vector<Asked> asked;
+    for (const Match& match : row.find_all(text)) {
+        const std::string_view found = match[0].of(text);
+        if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
+            continue;
+        asked.push_back({Question::ROW, match[0], form_of_number(found),
+                         std::to_string(std::ranges::count_if(found, text::is_digit))});
+    }
+    for (const Match& match : said.find_all(text))
+        if (!year_behind.occurs_in(after(text, match[0].end, 12)))
+            asked.push_back({Question::ROW, match[0], std::string("said"),
+                             std::to_string(text::words(match[0].of(text)).size())});
+    return asked;
 }
 
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
@@ -108,6 +151,21 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
         | \b [Ll]a \h ( \d{2,3} (?: -? [A-Z] | - \d{1,2} )? ) \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
     for (const Match& match : bed.find_all(text))
         asked.push_back({Question::NUMBER, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
+    // "la niña de la cama nueve", "cama quinientos seis ventana", "cuna 12", "la 507 ventana"
+    static const Pattern said_bed(R"( (?i) \b (?: cama | habitaci[oó]n | cuna | incubadora | pieza ) \h
+        ( )" + NUMBER_WORD + R"( (?: \h (?: y \h )? )" +
+                                  NUMBER_WORD + R"( ){0,3} (?: \h (?: ventana | puerta | pasillo ) )? ) \b
+        | (?: cuna | incubadora ) \h ( (?: [A-Z] - )? \d{1,3} ) \b | \b ( \d{1,3} \h ventana ) \b )");
+    for (const Match& match : said_bed.find_all(text))
+        for (std::size_t group = 1; group < match.size(); ++group)
+            if (match[group].size() > 0)
+                asked.push_back({Question::NUMBER, match[group], std::string("bed")});
+
+    // "San Lorenzo de 1954"
+    static const Pattern feast(
+        R"( \b (?: San | Santa | Santo ) \h \p{Lu} \p{L}+ \h del? \h (?: 19 )? \d\d \b )");
+    for (const Match& match : feast.find_all(text))
+        asked.push_back({Question::NUMBER, match[0], std::string(rules::DATE_TEXT.name)});
 
     // A day may be somebody's birthday, and a bed is somebody's.
     static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM,

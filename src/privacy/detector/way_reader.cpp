@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "privacy/detector/address_reader.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace vellamor::privacy
@@ -11,6 +12,8 @@ namespace
 
 using Kind = AddressToken::Kind;
 
+// Proposes rather too much, since whose home it is, and whether it is one, is judged by all that is said
+// there.
 class WayReader : AddressWords
 {
 public:
@@ -30,93 +33,80 @@ public:
         return ways;
     }
 
-private:
-    using Start = std::optional<std::size_t>;
+    // Where the address ends that is told up to there.
+    std::size_t end_behind(std::size_t place) const
+    {
+        const auto next =
+            std::ranges::lower_bound(tokens, place, {}, [](const auto& token) { return token.span.start; });
+        const std::size_t start = next - tokens.begin();
+        const std::size_t end = end_with_parts(start, start);
+        return end > start ? token(end - 1).span.end : place;
+    }
 
-    static constexpr std::size_t MOST_BETWEEN = 8;
+    // Where the address begins that is told from there on: "vive en el albergue de la [calle Zorroaga 3]",
+    // "recoger en el cuarto anillo, [condominio Los Tajibos]".
+    std::size_t start_before(std::size_t place) const
+    {
+        constexpr std::size_t MOST_BEFORE = 12;
+        const std::size_t first =
+            std::ranges::lower_bound(tokens, place, {}, [](const auto& token) { return token.span.start; }) -
+            tokens.begin();
+        for (std::size_t at = first; at > 0 && first - at < MOST_BEFORE; --at) {
+            const std::size_t before = at - 1;
+            if (is_one_of(before, {"en", "desde"}))
+                return at + is_article(at) < first &&
+                               (is_mark(first - 1, ',') || is_word(before, "desde") || tells_living(before))
+                           ? token(at).span.start
+                           : place;
+            if ((token(before).kind != Kind::WORD && !is_mark(before, ',')) ||
+                is_one_of(before, {"su", "sus", "mi", "mis", "tu", "con", "y", "don", "doña", "casa"}))
+                return place;
+        }
+        return place;
+    }
+
+private:
+    static constexpr std::size_t MOST_WORDS_OF_PART = 18;
+
+    // "vive con los abuelos en"
+    bool tells_living(std::size_t at) const
+    {
+        constexpr std::size_t MOST_BETWEEN = 5;
+        for (std::size_t by = 1; by <= std::min(at, MOST_BETWEEN) && !ends_sentence(at - by); ++by)
+            if (has_role(at - by, LIVING))
+                return true;
+        return false;
+    }
 
     // Where a way begins that this word announces, or begins itself.
-    Start start_behind(std::size_t at) const
+    std::optional<std::size_t> start_behind(std::size_t at) const
     {
-        if (is_distance(at))
-            return at;
-        // "No se pierda: subiendo desde la capilla, pasada la tranquera"
-        if (is_mark(at, ':') && is_beside_thing(at + 1) && has_second_part(at + 1))
-            return at + 1;
-        if (token(at).kind != Kind::WORD)
+        // "vive sola en el pueblo, encima de la panadería", "dirección de mi padre, por si acaso: la segunda
+        // casa…"
+        if (has_role(at, LIVING)) {
+            constexpr std::size_t MOST_BETWEEN = 10;
+            for (std::size_t start = at + 1; start < at + MOST_BETWEEN && !ends_sentence(start); ++start)
+                if (may_begin(start) && places_from(start) > 0)
+                    return start;
             return std::nullopt;
-        // "vive sola en el pueblo, encima de la panadería"
-        if (has_role(at, LIVING))
-            return start_from(at + 1);
-        // "Para llegar: pasado el puente", "la dirección de mi padre, por si hace falta: la segunda casa…"
-        constexpr std::size_t MOST_TO_COLON = 12;
-        if (is_one_of(at, {"llegar", "encontrar", "dirección", "domicilio", "señas"}))
-            for (std::size_t colon = at + 1;
-                 colon < at + MOST_TO_COLON && token(colon).kind != Kind::LINE_END; ++colon)
-                if (is_mark(colon, ':'))
-                    return start_from(colon + 1);
-        if (begins_by_itself(at))
-            return at;
-        // "a su casa, la que está pasando la cancha"
-        if (is_word(at, "casa") && is_mark(at + 1, ',') && is_article(at + 2) && is_word(at + 3, "que"))
-            return at + 2;
-
-        // "Su casa está", "es en"
-        const bool is_called = is_one_of(at, {"es", "ye", "está", "queda"});
-        const std::size_t start = at + 1 + (is_called && is_word(at + 1, "en"));
-        const bool is_there = start > at + 1 || (is_called && at > 0 && is_word(at - 1, "casa"));
-        if (is_there && (begins_way(start) || (is_article(start) && is_word(start + 1, "que"))))
-            return start;
-        // "es la última bajando a la playa"
-        if (is_called && is_article(start) && is_beside_thing(start + 2) &&
-            !is_one_of(start + 1, {"que", "parte"}))
-            return start;
-        // "el de la última casa", "va por la pista de las colmenas"
-        const bool leads_there =
-            is_counted_dwelling(start)
-                ? is_called || is_one_of(at, {"de", "desde", "hasta", "en", "a", "por"})
-            : is_called || is_one_of(at, {"desde", "hasta"})
-                ? is_house(start)
-                : (is_one_of(at, {"en", "a"}) ||
-                   (is_word(at, "por") && at > 0 && is_one_of(at - 1, {"va", "sube", "subes", "entra"}))) &&
-                      (is_road(start) || (is_dwelling(start) && is_beside_thing(start + 3)));
-        return leads_there ? Start(start) : std::nullopt;
-    }
-
-    // What tells a home without a word before it.
-    bool begins_by_itself(std::size_t at) const
-    {
-        // "la casa de las contraventanas verdes, la que está pegada al lavadero", "Los Fundadores s/n, la
-        // última casa…"
-        if (is_told_in_parts(at) || (at > 0 && is_mark(at - 1, ',') && is_counted_dwelling(at)))
-            return true;
-        // "aldea El Carrizal, última casa antes del vado", "camino a Labranza, kilómetro 9"
-        if (has_role(at, STREET | PERHAPS_STREET | DWELLING)) {
-            const std::size_t place = at + 1 + has_role(at + 1, PARTICLE);
-            if (is_parted_place(place + has_role(place, PARTICLE)))
-                return true;
         }
-        // "Reyes, maestra, encima de la mercería de la plaza"
-        return is_one_of(at, {"encima", "arriba"}) && is_word(at + 1, "de") && is_article(at + 2) &&
-               token(at + 3).span.of(text).ends_with("ería");
+        // "la de la casa junto al arco", "en Finca 8, en el cuadrante, la casa que tiene un ancla"
+        const bool leads_there =
+            is_one_of(at, {"en", "a", "al", "de", "del", "desde", "hasta", "por", "es", "ye", "está"}) ||
+            is_mark(at, ':') || is_mark(at, '"') || is_mark(at, ',') || is_mark(at, '(') || is_mark(at, '?');
+        const std::size_t start = at + (leads_there || token(at).kind == Kind::LINE_END);
+        // "va a ir a su casa, la que está pasando la cancha"
+        const bool is_home = is_mark(at, ',') && at > 0 && has_role(at - 1, DWELLING) && tells_which(start);
+        if ((start == at && at > 0) || !may_begin(start) || places_from(start) + is_home < 2 ||
+            !(is_home || has_home(start)))
+            return std::nullopt;
+        return start;
     }
 
-    bool begins_way(std::size_t at) const { return is_beside_thing(at) || is_dwelling(at) || is_road(at); }
-
-    // The first place in the sentence from there on where one begins.
-    Start start_from(std::size_t at) const
+    bool ends_sentence(std::size_t at) const
     {
-        for (std::size_t start = at; start < at + MOST_BETWEEN && goes_on(start); ++start)
-            if (begins_way(start) || is_distance(start) || is_parted_place(start))
-                return start;
-        return std::nullopt;
-    }
-
-    // Within the sentence
-    bool goes_on(std::size_t at) const
-    {
-        return token(at).kind != Kind::LINE_END && (token(at).kind != Kind::MARK || is_mark(at, ',')) &&
-               !is_one_of(at, {"y", "pero", "que"});
+        return token(at).kind == Kind::LINE_END || is_mark(at, '.') || is_mark(at, ';') || is_mark(at, '?') ||
+               is_mark(at, '!');
     }
 
     bool is_article(std::size_t at) const
@@ -125,6 +115,14 @@ private:
     }
 
     bool is_of(std::size_t at) const { return is_word(at, "de") || is_word(at, "del"); }
+
+    bool may_begin(std::size_t at) const
+    {
+        return token(at).kind == Kind::NUMBER ||
+               (token(at).kind == Kind::WORD &&
+                (is_article(at) || token(at).is_capitalised || is_beside_thing(at) || is_word(at - 1, "en") ||
+                 has_role(at, DWELLING | STREET | PERHAPS_STREET | UNIT | ORDINAL | NUMERAL)));
+    }
 
     // "encima de la", "al lado del", "frente a la", "pasando el", but not "junto al mar"
     bool is_beside_thing(std::size_t at) const
@@ -149,183 +147,148 @@ private:
                            "centro", "consultorio", "trabajo", "cama", "mí", "mi", "su", "sus", "nosotros"});
     }
 
-    // "doscientos metros norte y cincuenta este del higuerón", "de la iglesia doscientos al norte"
-    bool is_distance(std::size_t at) const
+    // How much from there on tells a place, in this part and the next.
+    std::size_t places_from(std::size_t start) const
     {
-        if (!has_role(at, NUMERAL) && token(at).kind != Kind::NUMBER)
-            return false;
-        if (!has_role(at + 1, DISTANCE))
-            return token(at).span.size() > 1 && is_word(at + 1, "al") && has_role(at + 2, SUFFIX);
-        const std::size_t direction = at + 2 + is_word(at + 2, "al");
-        return has_role(direction, SUFFIX) && (is_of(direction + 1) || is_word(direction + 1, "y"));
+        const std::size_t end = end_of_part(start);
+        const bool has_second = is_mark(end, ',') && goes_on(end + 1);
+        std::size_t second = has_second ? end_of_part(end + 1) : end;
+        if (has_second && is_mark(second, ',') && goes_on(second + 1))
+            second = end_of_part(second + 1);
+        std::size_t places = 0;
+        std::size_t first = second;
+        for (std::size_t at = second; at-- > start;)
+            if (is_place(at)) {
+                ++places;
+                first = at;
+            }
+        // "La recogen en el portal de la calle…"
+        constexpr std::size_t NEAR_START = 4;
+        const bool is_told = start > 0 && is_word(start - 1, "en") && tells_living(start - 1);
+        if (places == 0 || (is_article(start) && first >= start + NEAR_START && !is_told))
+            return 0;
+        // "la última casa", "la casa del arco, la que tiene la parra"
+        return places + (has_role(start + 1, ORDINAL) || (has_second && tells_which(end + 1)));
     }
 
-    // "Villa Adela, plan 117", "Los Chatos, a la par del molino"
-    bool is_parted_place(std::size_t at) const
+    // Not "el cajón de arriba, debajo de los talonarios"
+    bool has_home(std::size_t start) const
     {
-        constexpr std::size_t MOST_WORDS = 5;
-        std::size_t end = at;
-        while (end < at + MOST_WORDS &&
-               (token(end).is_capitalised ||
-                (end > at && (has_role(end, PARTICLE) || token(end).kind == Kind::NUMBER))))
-            ++end;
-        if (end > at && is_beside_thing(end))
-            return token(at).is_capitalised;
-        return end > at && token(at).is_capitalised && is_mark(end, ',') &&
-               (has_role(end + 1, UNIT | DWELLING | NEAR | ORDINAL | STREET) || is_beside_thing(end + 1) ||
-                is_corner(end + 1) || is_word(end + 1, "en")) &&
-               begins_part(end + 1);
-    }
-
-    // "la última casa", "la segunda puerta después de…"
-    bool is_counted_dwelling(std::size_t at) const
-    {
-        const std::size_t dwelling = at + 2;
-        return is_article(at) && has_role(at + 1, ORDINAL) && has_role(dwelling, DWELLING) &&
-               !is_word(dwelling, "piso") &&
-               (is_of(dwelling + 1) || is_one_of(dwelling + 1, {"antes", "después", "a"}) ||
-                has_role(dwelling + 1, NEAR));
-    }
-
-    // "la casa de arriba del cementerio", but not "la casa de su madre"
-    bool is_dwelling(std::size_t at) const
-    {
-        if (is_counted_dwelling(at))
-            return true;
-        const std::size_t dwelling = at + 1 + is_word(at + 1, "antigua");
-        if (!is_article(at) || !has_role(dwelling, DWELLING))
-            return false;
-        // "la casa verde de…"
-        const bool has_adjective = token(dwelling + 1).span.size() > 2 &&
-                                   token(dwelling + 1).kind == Kind::WORD && !is_of(dwelling + 1) &&
-                                   (token(dwelling + 1).roles & (PARTICLE | NEAR | ELSE)) == 0 &&
-                                   !is_one_of(dwelling + 1, {"que", "donde"});
-        const std::size_t next = dwelling + 1 + has_adjective;
-        if (is_beside_thing(next))
-            return true;
-        if (is_one_of(at, {"un", "una"}))
-            return false;
-        const bool is_anybodys =
-            is_one_of(next + 1, {"su", "sus", "mi", "mis", "tu", "alquiler", "acogida", "campo", "siempre",
-                                 "los", "lado", "arriba", "abajo", "enfrente"}) &&
-            !is_word(dwelling, "bajos") && !(has_role(next + 1, NEAR) && is_of(next + 2));
-        return (is_of(next) && !is_anybodys) || is_one_of(next, {"que", "donde"});
-    }
-
-    // "subiendo desde la capilla, pasada la tranquera"
-    bool has_second_part(std::size_t at) const
-    {
-        constexpr std::size_t MOST_WORDS = 10;
-        std::size_t end = at;
-        while (token(end).kind == Kind::WORD && end < at + MOST_WORDS)
-            ++end;
-        return is_mark(end, ',') && begins_part(end + 1);
-    }
-
-    bool is_told_in_parts(std::size_t at) const
-    {
-        constexpr std::size_t MOST_WORDS = 8;
-        const std::size_t dwelling = at + 1 + is_word(at + 1, "antigua");
-        if (!is_article(at) || !has_role(dwelling, DWELLING))
-            return false;
-        std::size_t end = dwelling + 1;
-        while (token(end).kind == Kind::WORD && end < at + MOST_WORDS)
-            ++end;
-        const std::size_t part = end + 1;
-        return is_mark(end, ',') && (is_beside_thing(part) || is_word(part, "donde") ||
-                                     (is_article(part) && (is_of(part + 1) || is_word(part + 1, "que"))));
-    }
-
-    bool is_house(std::size_t at) const
-    {
-        const std::size_t house = at + 1 + is_word(at + 1, "antigua");
-        return is_dwelling(at) && is_one_of(house, {"casa", "casita", "caserío", "cortijo", "finca"});
-    }
-
-    // "la calle que baja del portillo", "el camino de los barros donde está el estanque", "la esquina de la
-    // cuarenta con la ochenta"
-    bool is_road(std::size_t at) const
-    {
-        const std::size_t road = at + 1 + has_role(at + 1, ORDINAL);
-        const bool is_way =
-            has_role(road, STREET) || is_one_of(road, {"pista", "subida", "bajada", "curva", "esquina",
-                                                       "barriada", "camino", "vereda", "cuesta"});
-        if (!is_one_of(at, {"la", "el"}) || !is_way || is_word(road, "plaza"))
-            return false;
-        constexpr std::size_t NEXT = 14;
-        for (std::size_t next = road + 1; next < road + NEXT && token(next).kind != Kind::LINE_END; ++next) {
-            if (is_mark(next, ','))
-                return begins_part(next + 1);
-            if (token(next).kind == Kind::MARK || has_role(next, ELSE))
-                return false;
-            if (is_beside_thing(next) || is_word(next, "donde") ||
-                (is_article(next) && has_role(next + 1, DWELLING)) ||
-                (is_word(next, "que") && next == road + 1) ||
-                (is_word(next, "con") && is_word(road, "esquina")))
+        const std::size_t end = end_of_part(start);
+        const std::size_t second = is_mark(end, ',') ? end_of_part(end + 1) : end;
+        for (std::size_t at = start; at < second; ++at)
+            if (is_place(at) && has_role(at, DWELLING | STREET | PERHAPS_STREET | DISTANCE))
                 return true;
-        }
         return false;
     }
 
-    // "Olmedo y Carabobo"
-    bool is_corner(std::size_t at) const
+    // "la del balcón azul", "el que tiene un tractor", "donde están los gansos"
+    bool tells_which(std::size_t at) const
     {
-        return token(at).is_capitalised && is_word(at + 1, "y") && token(at + 2).is_capitalised &&
-               is_mark(at + 3, ',');
+        return (is_article(at) && (is_of(at + 1) || is_word(at + 1, "que"))) || is_word(at, "donde");
     }
 
-    // Whether what stands behind a comma still tells the way.
-    bool begins_part(std::size_t at) const
+    bool is_place(std::size_t at) const
     {
-        at += is_word(at, "y");
-        if (is_article(at))
-            return is_of(at + 1) || is_word(at + 1, "que") || has_role(at + 1, DWELLING) ||
-                   (has_role(at + 1, ORDINAL) &&
-                    (has_role(at + 2, DWELLING | UNIT | SIDE) || ends_part(at + 2)));
-        return (has_role(at, DWELLING | ORDINAL | UNIT | NEAR) && token(at).kind == Kind::WORD) ||
-               is_beside_thing(at) || is_corner(at) ||
-               (has_role(at, STREET) &&
-                (token(at + 1).kind == Kind::NUMBER || token(at + 1).is_capitalised)) ||
-               (is_word(at, "en") && (is_article(at + 1) || token(at + 1).is_capitalised)) ||
-               (is_word(at, "a") && is_one_of(at + 1, {"la", "mano"})) ||
-               (is_word(at, "sin") && is_one_of(at + 1, {"ascensor", "timbre"})) ||
-               is_one_of(at, {"donde", "allí", "hasta", "portón", "porton", "timbre", "coge", "dobla",
-                              "esquina", "escalera", "casi", "camino"});
+        constexpr std::size_t SHORT = 3;
+        if (token(at).span.size() < SHORT)
+            return false;
+        const bool is_told =
+            token(at + 1).kind == Kind::NUMBER || token(at + 1).is_capitalised || has_role(at + 1, NUMERAL);
+        const bool is_measured = at > 0 && (token(at - 1).kind == Kind::NUMBER || has_role(at - 1, NUMERAL));
+        return (has_role(at, DWELLING) && !is_anybodys(at)) ||
+               (has_role(at, STREET | PERHAPS_STREET | UNIT) && is_told) ||
+               (has_role(at, STREET | PERHAPS_STREET) && is_of(at + 1)) ||
+               (is_word(at, "entre") && token(at + 1).kind == Kind::NUMBER) ||
+               (is_word(at, "entrada") && at > 0 && has_role(at - 1, ORDINAL)) ||
+               is_one_of(at, {"pista", "curva", "subida", "bajada", "esquina", "barriada", "donde"}) ||
+               (has_role(at, DISTANCE) && is_measured) ||
+               (has_role(at, SUFFIX) && at > 0 && (has_role(at - 1, DISTANCE) || is_word(at - 1, "al"))) ||
+               (has_role(at, NEAR) && (is_beside_thing(at) || (at > 0 && is_beside_thing(at - 1))));
     }
 
-    bool ends_part(std::size_t at) const
+    // "la casa de su madre", "el piso de abajo"
+    bool is_anybodys(std::size_t dwelling) const
     {
-        return token(at).kind == Kind::MARK || token(at).kind == Kind::LINE_END;
+        return is_of(dwelling + 1) && !is_of(dwelling + 3) &&
+               is_one_of(dwelling + 2,
+                         {"su", "sus", "mi", "mis", "tu", "alquiler", "acogida", "campo", "siempre", "los",
+                          "arriba", "lado", "abajo", "enfrente", "atrás", "atras", "entrada"});
+    }
+
+    std::size_t end_of_part(std::size_t start) const
+    {
+        std::size_t end = start;
+        while ((token(end).kind == Kind::WORD || token(end).kind == Kind::NUMBER) &&
+               end - start < MOST_WORDS_OF_PART && !begins_other(end))
+            ++end;
+        return end;
     }
 
     // Speech has no commas: there somebody is spoken of again.
     bool begins_other(std::size_t at) const
     {
+        if (at == 0)
+            return false;
         const bool is_told = is_one_of(at - 1, {"que", "donde"});
-        if (is_word(at, "él") || (has_role(at, ELSE) && !is_told))
+        if (is_one_of(at, {"él", "vive", "viven", "vivía"}) || (has_role(at, ELSE) && !is_told))
             return true;
         if (is_word(at, "y"))
-            return !has_role(at - 1, NUMERAL) && !has_role(at + 1, NUMERAL) && !begins_part(at + 1) &&
-                   !is_one_of(at + 1, {"es", "ye"});
+            return !has_role(at - 1, NUMERAL) && !has_role(at + 1, NUMERAL) &&
+                   !token(at + 1).is_capitalised && !is_place(at + 1) && !is_place(at + 2) &&
+                   token(at - 1).kind != Kind::NUMBER;
         if (is_word(at, "que"))
             return is_one_of(at + 1, {"le", "me", "nos"}) ||
                    (is_article(at + 1) && !has_role(at + 2, DWELLING));
         return is_word(at, "con") && is_one_of(at + 1, {"su", "sus", "mi", "don", "doña"});
     }
 
+    // "antes del muelle caído", "después de la segunda quebrada"
+    bool is_behind_thing(std::size_t at) const
+    {
+        const std::size_t thing = at + 2 + is_article(at + 2);
+        return is_one_of(at, {"antes", "después", "despues"}) && is_of(at + 1) &&
+               (has_role(thing, ORDINAL | DWELLING | STREET) ||
+                is_one_of(thing, {"quebrada", "puente", "río", "muelle", "vado", "arroyo", "cruce", "molino",
+                                  "escuela", "iglesia", "capilla", "acequia", "cementerio"}));
+    }
+
+    // Whether what stands behind a comma still tells the way.
+    bool goes_on(std::size_t at) const
+    {
+        if (tells_which(at) || has_role(at, ORDINAL | CROSSING) ||
+            (is_word(at, "en") && is_article(at + 1)) || is_behind_thing(at) ||
+            (is_word(at, "a") && has_role(at + 1, NUMERAL) && is_of(at + 3)) ||
+            is_one_of(at, {"allí", "hasta", "portón", "porton", "timbre", "coge", "dobla", "sin", "garaje"}))
+            return true;
+        constexpr std::size_t NEAR_START = 4;
+        const std::size_t end = end_of_part(at);
+        const std::size_t last = is_of(at) ? end : std::min(end, at + NEAR_START);
+        for (std::size_t place = at; place < last; ++place)
+            if (is_place(place) || has_role(place, SIDE | NEAR | BESIDE))
+                return true;
+        // "de Valderrobres", "Godoy Cruz"
+        const std::size_t town = at + (is_of(at) || is_word(at, "en"));
+        return token(town).is_capitalised && (town > at || ends_sentence(end) || is_mark(end, ')'));
+    }
+
     std::size_t end_of_way(std::size_t start) const
     {
-        constexpr std::size_t MOST_WORDS_OF_PART = 18;
+        return end_with_parts(start, std::max(end_of_part(start), start + 1));
+    }
+
+    std::size_t end_with_parts(std::size_t start, std::size_t end) const
+    {
         constexpr std::size_t MOST_WORDS = 50;
-        std::size_t end = start + 1;
-        for (std::size_t part = start; end - start < MOST_WORDS;) {
-            while ((token(end).kind == Kind::WORD || token(end).kind == Kind::NUMBER) &&
-                   end - part < MOST_WORDS_OF_PART && !begins_other(end))
-                ++end;
-            if ((!is_mark(end, ',') && !is_mark(end, ';')) || !begins_part(end + 1))
+        while (end - start < MOST_WORDS) {
+            const bool is_parted = is_mark(end, ',') || is_mark(end, ';');
+            const std::size_t next = end + is_parted;
+            if (is_parted ? !goes_on(next) : !is_behind_thing(next))
                 break;
-            part = end + 1;
-            end = part + 1;
+            const std::size_t next_end = end_of_part(next);
+            if (next_end == next)
+                break;
+            end = next_end;
         }
         return end;
     }
@@ -336,6 +299,16 @@ private:
 std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToken>& tokens)
 {
     return WayReader(text, tokens).read();
+}
+
+std::size_t end_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t end)
+{
+    return WayReader(text, tokens).end_behind(end);
+}
+
+std::size_t start_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t start)
+{
+    return WayReader(text, tokens).start_before(start);
 }
 
 }

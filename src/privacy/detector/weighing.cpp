@@ -18,24 +18,34 @@ namespace
 // weren't learned.
 
 // From here on a text tells of a patient.
-constexpr double PATIENT = 0;
+constexpr double PATIENT = 0.1;
+// From here on it may: whoever is named is hidden, and nothing stopped.
+constexpr double MAYBE_PATIENT = -0.8;
+// From here on a closer look is worth its time.
+constexpr double CLOSER_LOOK = -0.2;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
-constexpr double SURE_TOLD = 0;
+constexpr double SURE_TOLD = -0.5;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
-constexpr double TITLED_BESIDE_PATIENT = -6;
-constexpr double SOMEBODY_BESIDE_PATIENT = -5;
+constexpr double TITLED_BESIDE_PATIENT = -7;
+constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
-constexpr double SURE_FIND = -1.5;
-constexpr double SURE_LABELLED = -3;
-constexpr double LENGTH = 0.6;
+constexpr double SURE_FIND = -1.8;
+constexpr double SURE_LABELLED = -4.5;
+constexpr double LENGTH = 0.9;
+constexpr double LENGTH_FOR_LABELLED = 1.25;
 // Below these it is an institution's, and offered to everybody. Whoever is asked to write to a person may
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
-constexpr double SOME_MAIL = -5;
+constexpr double SOME_LABELLED = -4.5;
+constexpr double SOME_MAIL = -6;
+// Where a patient may live, by the words alone, and by those beside them as well.
+constexpr double HOME = -2.5;
+constexpr double HOME_BESIDE_HOME = -4;
 constexpr double NUMBER = -1.5;
+constexpr double ROW = -1;
 constexpr double SURE_BIRTH_DATE = 0;
 
 // Where less is said, there is nothing to judge by.
@@ -64,7 +74,8 @@ public:
 private:
     static const Pattern& invented()
     {
-        static const Pattern word(R"( (?i) \b (?: inventad | fictici | imaginari ) [oa] s? \b )");
+        static const Pattern word(
+            R"( (?i) \b (?: (?: inventad | fictici | imaginari ) [oa] s? | invento | inventamos | inventar(?:me|nos)? ) \b )");
         return word;
     }
 
@@ -96,17 +107,20 @@ public:
             double patient = std::numeric_limits<double>::lowest();
             for (const Span& name : names)
                 patient = std::max(patient, odds_at(name.start));
-            const double total = odds[person] + std::min(patient, 0.0) + 0.9;
+            // Who is named often is no less somebody for that.
+            const double own = odds[person] < 0 ? odds[person] / std::pow(names.size(), 0.3) : odds[person];
+            const double total = own + std::min(patient, 0.0) + 0.9;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
             const bool is_beside_patient = patient > PATIENT || has_sure_datum ||
                                            (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
                                                 return is_told_as_patient(text, name);
                                             }));
-            const Judged judged{
-                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
-                              !is_any([&](const Span& name) { return invented.is(name); }),
-                .is_somebody = total > (is_beside_patient ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                .is_titled = total > (is_beside_patient ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
+            const Judged judged{.is_patient = is_beside_patient &&
+                                              (total > SURE_PERSON || odds[person] == top) &&
+                                              !is_any([&](const Span& name) { return invented.is(name); }),
+                                .is_somebody = total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                                .is_titled = total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -134,8 +148,15 @@ public:
     // What rather belongs to an institution is no reason to stop a text.
     void judge_data()
     {
+        const auto remember_sure_datum = [&](const auto& may_be) {
+            has_sure_datum = std::ranges::any_of(found, [&](const DetectorMatch& match) {
+                return match.rule->category != PrivacyCategory::PERSON_NAME &&
+                       match.severity() == PrivacySeverity::CRITICAL && may_be(match);
+            });
+        };
+        remember_sure_datum(is_identifier);
         const auto odds_of_finds = judge(clues, asked_finds(found));
-        const double more = LENGTH * std::log(std::max(text.size() / 100.0, 1.0));
+        const double length = std::log(std::max(text.size() / 100.0, 1.0));
         for (std::size_t find = 0; find < found.size(); ++find) {
             DetectorMatch& match = found[find];
             if (match.severity() == PrivacySeverity::LOW ||
@@ -143,18 +164,20 @@ public:
                 continue;
             const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
             const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
+            const double more = (is_labelled ? LENGTH_FOR_LABELLED : LENGTH) * length;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
             // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
-            const bool is_public_birth =
-                match.rule == &rules::BIRTH_DATE && match.is_doubted && odds_at(match.span.start) < PATIENT;
-            if (is_public_birth || total < (match.rule == &rules::EMAIL ? SOME_MAIL : SOME_FIND) + more)
+            const bool is_public_birth = match.rule == &rules::BIRTH_DATE && match.is_doubted &&
+                                         !has_sure_datum && odds_at(match.span.start) < PATIENT;
+            const double least = is_labelled                   ? SOME_LABELLED
+                                 : match.rule == &rules::EMAIL ? SOME_MAIL
+                                                               : SOME_FIND;
+            const bool is_beside_patient = has_sure_datum || odds_at(match.span.start) > PATIENT;
+            if (is_public_birth || total < least + (is_beside_patient ? 0 : more))
                 match.span.end = match.span.start;
         }
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
-        has_sure_datum = std::ranges::any_of(found, [](const DetectorMatch& match) {
-            return match.rule->category != PrivacyCategory::PERSON_NAME &&
-                   match.severity() == PrivacySeverity::CRITICAL;
-        });
+        remember_sure_datum([](const DetectorMatch&) { return true; });
     }
 
     void add_numbers()
@@ -183,7 +206,84 @@ public:
         }
     }
 
+    // Ways to a home have no form: "la que está sola, subiendo a la ermita". Only where a patient may be
+    // meant.
+    void add_homes()
+    {
+        if (!may_tell_of_patient())
+            return;
+        const auto asked = asked_homes(text);
+        const auto odds_of_homes = judge(clues, asked);
+        std::vector<Span> taken;
+        for (const DetectorMatch& match : found)
+            if (match.severity() != PrivacySeverity::LOW)
+                taken.push_back(match.span);
+        std::ranges::sort(taken);
+        const auto is_home = [&](std::size_t home) {
+            return home < asked.size() && odds_of_homes[home] > HOME;
+        };
+        for (std::size_t home = 0; home < asked.size(); ++home) {
+            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
+            if (odds_of_homes[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
+                add_free_parts(asked[home].span, taken);
+        }
+    }
+
+    // Nor have the numbers of a bed, of a sample or of a birthday.
+    void add_rows()
+    {
+        if (!may_tell_of_patient())
+            return;
+        std::vector<bool> is_taken(text.size());
+        for (const DetectorMatch& match : found)
+            if (match.severity() != PrivacySeverity::LOW && !is_code(match))
+                std::fill(is_taken.begin() + match.span.start, is_taken.begin() + match.span.end, true);
+        const auto asked = asked_rows(text);
+        const auto odds_of_rows = judge(clues, asked);
+        for (std::size_t row = 0; row < asked.size(); ++row) {
+            const Span& span = asked[row].span;
+            const auto end = is_taken.begin() + span.end;
+            if (odds_of_rows[row] + std::min(odds_at(span.start), 0.0) > ROW &&
+                std::find(is_taken.begin() + span.start, end, true) == end)
+                found.push_back({&rules::NUMBER_JUDGED, span});
+        }
+    }
+
 private:
+    // "DVX 770318 R"
+    bool is_code(const DetectorMatch& name) const
+    {
+        constexpr std::size_t LONGEST_CODE = 4;
+        return name.rule == &rules::NAME_JUDGED && name.span.size() <= LONGEST_CODE &&
+               name.span.end + 1 < text.size() && text::is_digit(text[name.span.end + 1]);
+    }
+
+    bool may_tell_of_patient() const
+    {
+        return has_sure_datum ||
+               std::ranges::any_of(parts, [](const auto& part) { return part.second > CLOSER_LOOK; });
+    }
+
+    // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
+    void add_free_parts(const Span& home, const std::vector<Span>& taken)
+    {
+        std::size_t start = home.start;
+        const auto add_to = [&](std::size_t end) {
+            static const Pattern words(R"( \p{L}{4} .* [\p{L}\d] )");
+            if (const auto part = end > start ? words.find(Span{start, end}.of(text)) : std::nullopt)
+                found.push_back({.rule = &rules::ADDRESS_JUDGED,
+                                 .span = {start + part->front().start, start + part->front().end},
+                                 .is_doubted = true});
+        };
+        for (const Span& span : taken)
+            if (span.overlaps(home)) {
+                if (start > home.start)
+                    add_to(span.start);
+                start = std::max(start, span.end);
+            }
+        add_to(home.end);
+    }
+
     struct Judged {
         bool is_patient = false;
         // Otherwise a name that only its words tell is left alone, and one with a title.
@@ -208,7 +308,7 @@ private:
         constexpr double SHORT = 300;
         const double length = std::max<double>(part.span.size(), 1);
         return 0.79 * said * std::min(1.0, SHORT / length) + 0.76 * std::log(sum) - std::log(count) +
-               0.56 * std::log(length) - 1.8;
+               0.66 * std::log(length) - 2.6;
     }
 
     double odds_at(std::size_t place) const
@@ -220,7 +320,7 @@ private:
     // number.
     double beside_patient(std::size_t place) const
     {
-        const double patient = odds_at(place);
+        const double patient = has_sure_datum ? std::max(odds_at(place), 0.0) : odds_at(place);
         return 1.1 * std::min(patient, 0.0) + 0.2 * std::max(patient, 0.0);
     }
 
@@ -286,6 +386,8 @@ void weigh(const NameReader& reader, Matches& found)
     weighing.judge_data();
     weighing.judge_people();
     weighing.add_numbers();
+    weighing.add_homes();
+    weighing.add_rows();
     std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 

@@ -1,4 +1,4 @@
-import { type CSSProperties, useRef } from "react";
+import { useRef } from "react";
 import type { FieldText } from "./Field";
 import { ParsedField } from "./ParsedField";
 import { Popover } from "./Popover";
@@ -24,8 +24,6 @@ function read(text: string) {
     return `#${digits.length === 3 ? [...digits].map((digit) => digit + digit).join("") : digits}`;
 }
 
-const shown = (colour: string) => ({ "--chosen": colour }) as CSSProperties;
-
 type AnyProps = { label: string; value: string; onChange: (value: string) => void; disabled?: boolean };
 
 // Opens the system's dialog. Its own field stands behind the button: in the program's window no key leads there.
@@ -36,7 +34,7 @@ function AnyColour({ label, value, onChange, disabled }: AnyProps) {
             <button
                 type="button"
                 className="vm-colour"
-                style={shown(value)}
+                style={{ background: value }}
                 disabled={disabled}
                 aria-label={label}
                 onClick={() => field.current?.click()}
@@ -87,7 +85,7 @@ export function ColorField({
                             <button
                                 type="button"
                                 className="vm-colour"
-                                style={shown(seen)}
+                                style={{ background: seen }}
                                 disabled={disabled}
                                 aria-label={choice}
                             />
@@ -101,7 +99,7 @@ export function ColorField({
                                             key={swatch.value + swatch.label}
                                             type="button"
                                             className="vm-colour"
-                                            style={{ ...shown(swatch.value), margin: 0 }}
+                                            style={{ background: swatch.value, margin: 0 }}
                                             aria-label={swatch.label}
                                             aria-pressed={swatch.value === value}
                                             {...tooltip(swatch.label)}

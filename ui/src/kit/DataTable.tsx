@@ -1,6 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import {
-    type CSSProperties,
     type KeyboardEvent,
     type MouseEvent,
     memo,
@@ -68,6 +67,7 @@ type RowProps<Row> = {
     row: Row;
     columns: Column<Row>[];
     index: number;
+    tracks: string;
     top: number;
     isSelected: boolean;
     isActive: boolean;
@@ -80,6 +80,7 @@ const TableRow = memo(function TableRow<Row>({
     row,
     columns,
     index,
+    tracks,
     top,
     isSelected,
     isActive,
@@ -102,7 +103,7 @@ const TableRow = memo(function TableRow<Row>({
             aria-selected={isSelected}
             data-index={index}
             data-active={isActive || undefined}
-            style={{ top }}
+            style={{ top, gridTemplateColumns: tracks }}
         >
             {check && (
                 // biome-ignore lint/a11y/useFocusableInteractive: the rows are what is worked with
@@ -124,6 +125,7 @@ type RowsProps<Row> = {
     prefix: string;
     rows: Row[];
     columns: Column<Row>[];
+    tracks: string;
     area: RefObject<HTMLDivElement | null>;
     selected: ReadonlySet<string>;
     active: string | null;
@@ -135,6 +137,7 @@ function Rows<Row extends { id: string }>({
     prefix,
     rows,
     columns,
+    tracks,
     area,
     selected,
     active,
@@ -158,7 +161,7 @@ function Rows<Row extends { id: string }>({
                     <TableRow
                         key={row.id}
                         id={`${prefix}-${row.id}`}
-                        {...{ row, columns, index }}
+                        {...{ row, columns, index, tracks }}
                         top={start}
                         isSelected={selected.has(row.id)}
                         isActive={row.id === active}
@@ -308,7 +311,7 @@ export function DataTable<Row extends { id: string }>({
     }
 
     const widths = [checks && "2.5rem", ...columns.map(({ width }) => width)];
-    const tracks = { "--columns": widths.filter(Boolean).join(" ") } as CSSProperties;
+    const tracks = widths.filter(Boolean).join(" ");
     const hasAll = order.length > 0 && order.every((id) => selection.ids.has(id));
     return (
         <ContextMenu className="vm-data" label={`Acciones de ${label}`} items={menuFor}>
@@ -320,7 +323,6 @@ export function DataTable<Row extends { id: string }>({
                 aria-multiselectable
                 aria-rowcount={sorted.length + 1}
                 aria-activedescendant={active >= 0 ? `${prefix}-${order[active]}` : undefined}
-                style={tracks}
                 onKeyDown={onKeyDown}
                 onMouseDown={(event) => {
                     // With Shift, the text of the rows would be marked too.
@@ -335,7 +337,12 @@ export function DataTable<Row extends { id: string }>({
                 }}
             >
                 {/* biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus */}
-                <div role="row" aria-rowindex={1} className="vm-data__head">
+                <div
+                    role="row"
+                    aria-rowindex={1}
+                    className="vm-data__head"
+                    style={{ gridTemplateColumns: tracks }}
+                >
                     {checks && (
                         // biome-ignore lint/a11y/useFocusableInteractive: its check takes the focus
                         <div role="columnheader" className="vm-check vm-data__check">
@@ -393,7 +400,7 @@ export function DataTable<Row extends { id: string }>({
                     selected={selection.ids}
                     active={selection.active}
                     checkOf={checks?.of}
-                    {...{ prefix, columns, area }}
+                    {...{ prefix, columns, tracks, area }}
                 />
                 {sorted.length === 0 && (
                     <div className="vm-data__empty">{empty ?? "No hay nada que mostrar."}</div>

@@ -27,9 +27,11 @@ export function LevelMeter({ label, level, peak = level, isClipping }: Props) {
             aria-valuenow={level === null ? QUIETEST : Math.round(Math.max(QUIETEST, level))}
             aria-valuetext={isClipping ? `${text}, satura` : text}
             data-clipping={isClipping || undefined}
-            style={{ "--level": share(level), "--peak": share(peak) } as CSSProperties}
         >
-            <span />
+            <span>
+                <span className="vm-level__rest" style={{ "--share": share(level) } as CSSProperties} />
+                <span className="vm-level__peak" style={{ "--share": share(peak) } as CSSProperties} />
+            </span>
             <span className="mono">{isClipping ? "satura" : text}</span>
         </div>
     );

@@ -34,7 +34,8 @@ function Scrubber({ player }: { player: PlayerControl }) {
                 const element = bar.current;
                 if (!element) return;
                 const shown = player.shownTime(now);
-                element.style.setProperty("--now", String(duration ? shown / duration : 0));
+                for (const part of element.querySelectorAll<HTMLElement>("[data-moving]"))
+                    part.style.setProperty("--share", String(duration ? shown / duration : 0));
                 element.setAttribute("aria-valuenow", String(Math.round(shown / 1_000_000)));
                 element.setAttribute("aria-valuetext", formatDuration(shown));
             }),
@@ -76,8 +77,6 @@ function Scrubber({ player }: { player: PlayerControl }) {
             aria-valuemax={Math.round(duration / 1_000_000)}
             aria-valuenow={0}
             className="vm-scrubber"
-            data-marked={start !== null || end !== null || undefined}
-            style={marks}
             onPointerDown={(event) => {
                 event.currentTarget.setPointerCapture(event.pointerId);
                 seek(event);
@@ -85,7 +84,13 @@ function Scrubber({ player }: { player: PlayerControl }) {
             onPointerMove={seek}
             onKeyDown={onKeyDown}
         >
-            <span />
+            <span
+                className="vm-scrubber__whole"
+                data-marked={start !== null || end !== null || undefined}
+                style={marks}
+            />
+            <span className="vm-scrubber__played" data-moving />
+            <span className="vm-scrubber__now" data-moving />
         </div>
     );
 }

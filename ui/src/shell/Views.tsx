@@ -5,6 +5,7 @@ import { type CommandGroup, provideCommandGroups } from "../hooks/commands";
 import { Empty } from "../kit/Page";
 import { Spinner } from "../kit/Progress";
 import { say } from "../kit/say";
+import { freeStyles } from "./freeStyles";
 import { OnboardingGate } from "./OnboardingGate";
 import { ViewBoundary } from "./ViewBoundary";
 
@@ -70,6 +71,7 @@ function Unknown() {
 
 // Moves the focus into a view that somebody went to, so that the keys scroll it and Tab goes on from there.
 function Arrival() {
+    useEffect(freeStyles, []);
     useEffect(() => {
         const view = document.getElementById("contenido");
         const focused = document.activeElement;

@@ -32,12 +32,8 @@ export function Foundations() {
                     {colours.map((row) => (
                         <div className="kit-grid" key={row[0]}>
                             {row.map((name) => (
-                                <div
-                                    className="kit-swatch"
-                                    key={name}
-                                    style={{ "--colour": `var(--${name})` } as React.CSSProperties}
-                                >
-                                    <span />
+                                <div className="kit-swatch" key={name}>
+                                    <span style={{ background: `var(--${name})` }} />
                                     <code>{name}</code>
                                 </div>
                             ))}

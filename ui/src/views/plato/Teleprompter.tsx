@@ -129,8 +129,8 @@ export function Teleprompter({
             data-mirror={settings.mirror || undefined}
             style={
                 {
-                    "--text-size": `${settings.fontPx}px`,
                     "--background": settings.opacity,
+                    fontSize: settings.fontPx,
                     width: `${settings.widthPct}%`,
                 } as React.CSSProperties
             }

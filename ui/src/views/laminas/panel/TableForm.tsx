@@ -10,7 +10,10 @@ export function TableForm({ content: { rows, header, caption }, change }: FormOf
     const cells = rows.length * columns;
     return (
         <>
-            <fieldset className="panel-grid" style={{ "--columns": columns } as React.CSSProperties}>
+            <fieldset
+                className="panel-grid"
+                style={{ gridTemplateColumns: `repeat(${columns}, minmax(5rem, 1fr))` }}
+            >
                 <legend>
                     Celdas ({rows.length} × {columns})
                 </legend>
