@@ -66,6 +66,7 @@ TEST(VariantCheck, FiguresMayBeReckonedAnew)
              {"Dale dos cucharaditas de miel.", "Dale 10 ml de miel."},
              {"Cada diez minutos, un sorbo.", "Un sorbo seis veces por hora."},
              {"Cuesta la quinta parte.", "Cuesta un 80 % menos."},
+             {"De cada veinte personas, una lo tiene.", "Lo tiene el 5 % de las personas."},
              {"Se marea en plena carrera.", "Se marea a mitad de la carrera."}})
         EXPECT_EQ(warnings(original, variant), "") << variant;
     EXPECT_EQ(warnings("No pases de 4 gramos.", "No pases de doce pastillas de medio gramo."),

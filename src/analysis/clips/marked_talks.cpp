@@ -95,7 +95,7 @@ std::vector<MarkedPassage> read_marked_passages(const std::filesystem::path& pat
 learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages)
 {
     // Each passage has hundreds of clues, of which the weakest only make a large file.
-    learning::Lesson lesson({.least = 0.05f});
+    learning::Lesson lesson({.least = 0.1f});
     for (const MarkedPassage& passage : passages)
         for (const spoken::Omission& omission :
              spoken::find_omissions(passage.talk.transcript.segments, passage.range(), passage.talk.cuts)) {

@@ -355,7 +355,7 @@ private:
     static constexpr double TELLS_OF_CUT = -0.2;
     static constexpr double BLOCKS = 0.3;
     // So many sentences before and behind a stretch are read.
-    static constexpr std::size_t NEAREST = 3;
+    static constexpr std::size_t NEAREST = 2;
 
     void add(std::string_view rule, const TimeRange& range, bool blocking, std::string message)
     {
@@ -591,11 +591,12 @@ private:
             return;
         const Omission omission = taken_by(cut);
         const double odds = odds_of_misleading(omission);
-        // Of "solo si duele" little can be told, and of a mere "no" nothing.
+        // Of "solo si duele" little can be told, and of a mere "no" or a lost figure nothing.
         constexpr std::size_t SHORT = 4;
         constexpr double HARMLESS = -0.7;
         const std::size_t length = plain_words(joined(omission.stretch)).size();
-        if (gravest->weight == Weight::GRAVE && (length == 1 || (length <= SHORT && odds > HARMLESS)))
+        if (gravest->weight == Weight::GRAVE &&
+            (length == 1 || (length <= SHORT && (odds > HARMLESS || gravest->rule == RISK))))
             gravest->weight = Weight::CERTAIN;
         const bool is_certain = gravest->weight == Weight::CERTAIN;
         if (is_certain || gravest->is_always_told || odds > TELLS_OF_CUT)

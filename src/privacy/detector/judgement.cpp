@@ -125,6 +125,7 @@ Clues::Clues(std::string_view text, const Matches& found) : text(text)
         at = end;
     }
     kinds.resize(tokens.size());
+    beginnings.resize(tokens.size());
     for (const DetectorMatch& match : found)
         finds.emplace_back(match.span.start, std::string(match.rule->name));
     std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });
