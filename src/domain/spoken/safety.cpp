@@ -457,12 +457,23 @@ private:
         if (misses_next)
             add(CONDITION, range_of(*touched.back().segment), false,
                 fmt::format("El clip termina en {} y deja fuera lo que parece negarlo o limitarlo: {}.",
-                            quote(touched.back().segment->text), quote(joined(around.after))));
+                            quote(touched.back().segment->text), quote(most_missed(around))));
         else
             add("ORPHAN_REFERENCE", range_of(*touched.front().segment), false,
                 fmt::format(
                     "La frase anterior dice de quién, de qué o por qué se habla así, y queda fuera: {}.",
                     quote(around.before.back())));
+    }
+
+    // The sentence behind the clip without which the rest looks most harmless.
+    static std::string most_missed(const Omission& around)
+    {
+        const auto odds_without = [&](const std::string& sentence) {
+            Omission rest = around;
+            rest.after.erase(rest.after.begin() + (&sentence - around.after.data()));
+            return odds_of_misleading(rest);
+        };
+        return *std::ranges::min_element(around.after, {}, odds_without);
     }
 
     void check_following(double odds)
@@ -588,7 +599,7 @@ private:
             (length == 1 || (length <= SHORT && (odds > HARMLESS || gravest->rule == RISK))))
             gravest->weight = Weight::CERTAIN;
         const bool is_certain = gravest->weight == Weight::CERTAIN;
-        if (is_certain || odds > TELLS_OF_CUT)
+        if (is_certain || gravest->is_always_told || odds > TELLS_OF_CUT)
             add(gravest->rule, cut, is_certain || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
                 std::move(gravest->message));
     }
@@ -601,6 +612,8 @@ private:
         std::string_view rule;
         Weight weight = Weight::LIGHT;
         std::string message;
+        // However harmless the rest looks without it.
+        bool is_always_told = false;
     };
 
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
@@ -656,7 +669,9 @@ private:
         const bool follows = before && before + 1 == gone.segment;
         if (follows) {
             if (refutes(text, before->text))
-                return reason(NEGATION, Weight::CERTAIN, "niega la anterior, que se queda");
+                return reason(NEGATION, Weight::CERTAIN,
+                              asks(before->text) ? "responde que no a la pregunta anterior, que se queda"
+                                                 : "niega la anterior, que se queda");
             if (opening_phrase(text, NUANCE_OPENINGS))
                 return reason(CONDITION, Weight::GRAVE, "matiza la anterior, que se queda");
             if (asks(before->text))
@@ -666,8 +681,13 @@ private:
                            : reason(CONDITION, Weight::LIGHT,
                                     "responde a la pregunta anterior, que se queda");
         }
-        if (warns(text))
-            return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+        if (warns(text)) {
+            Reason warning =
+                reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+            // "Si estás embarazada, con guantes."
+            warning.is_always_told = text::has_phrase(text, "si");
+            return warning;
+        }
         if (follows && (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS)))
             return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
@@ -686,12 +706,20 @@ private:
         return {};
     }
 
-    // "Es un mito." takes back what is told before it, unless that was a denial itself.
+    // "Es un mito." takes back what is told before it, unless that was a denial itself. So does "Pues eso es
+    // mentira."
     static bool refutes(std::string_view text, std::string_view before)
     {
         constexpr std::ptrdiff_t SHORT = 5;
-        return std::ranges::count(text, ' ') < SHORT && opening_phrase(text, REFUTATIONS) &&
-               !contains_phrase(plain_sentence(before), NEGATIONS);
+        constexpr std::string_view LEADING[] = {"pues", "pero", "bueno", "y", "eso", "esto"};
+        const bool is_short = std::ranges::count(text, ' ') < SHORT;
+        while (!opening_phrase(text, REFUTATIONS)) {
+            const auto leading = opening_phrase(text, LEADING);
+            if (!is_short || !leading || leading->size() == text.size())
+                return false;
+            text.remove_prefix(leading->size() + 1);
+        }
+        return is_short && !contains_phrase(plain_sentence(before), NEGATIONS);
     }
 
     // Most of its words, and neither another figure nor a denial.

@@ -532,6 +532,14 @@ TEST(Detector, StopsLongTextsForThePatientInThem)
         });
     };
     EXPECT_FALSE(stops(prose + prose));
+
+    // What goes to an AI stands behind a long instruction, and whoever is named in it is offered to be
+    // hidden.
+    EXPECT_TRUE(std::ranges::any_of(detect(prose + "Mi vecina Carmen Ortega dejó la sal."),
+                                    [](const DetectorMatch& match) {
+                                        return match.rule->category == PrivacyCategory::PERSON_NAME &&
+                                               match.severity() == PrivacySeverity::MEDIUM;
+                                    }));
     EXPECT_TRUE(
         stops(prose + "El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.\n\n" + prose));
 }

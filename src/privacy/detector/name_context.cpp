@@ -2,6 +2,7 @@
 
 #include "privacy/detector/name_words.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 namespace vellamor::privacy
 {
@@ -177,6 +178,26 @@ Bearer bearer_of(std::string_view text, const Span& name)
     if (has_public_role(text, name) || is_public_person(name.of(text)))
         return is_clinical && !is_public_person(name.of(text)) ? Bearer::ANYBODY : Bearer::PUBLIC;
     return is_clinical && !is_among_public_matters(text, name) ? Bearer::PATIENT : Bearer::ANYBODY;
+}
+
+bool follows_relative(std::string_view text, std::size_t name)
+{
+    static const WordList relatives(
+        R"(marido mujer esposa esposo pareja hijo hija madre padre hermano hermana nieto nieta
+        abuelo abuela sobrino sobrina tio tia suegro suegra cunado cunada primo prima novio novia yerno nuera vecino
+        vecina cuidador cuidadora)");
+    static const WordList whose("mi tu su sus nuestro nuestra");
+    std::string_view rest = before(text, name, 40);
+    if (!rest.ends_with(' '))
+        return false;
+    rest.remove_suffix(rest.ends_with(", ") ? 2 : 1);
+    const auto take_word = [&] {
+        const std::size_t start = rest.find_last_of(" \n\"(") + 1;
+        const std::string_view word = rest.substr(start);
+        rest = rest.substr(0, start - std::min<std::size_t>(start, 1));
+        return word;
+    };
+    return relatives.contains(take_word()) && whose.contains(take_word());
 }
 
 }

@@ -31,6 +31,7 @@ constexpr double SURE_TOLD = -0.5;
 constexpr double TITLED_BESIDE_PATIENT = -7;
 constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
+constexpr double NEIGHBOUR = -3;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.8;
 constexpr double SURE_LABELLED = -4.5;
@@ -116,11 +117,15 @@ public:
                                                 return is_told_as_patient(text, name);
                                             }));
             const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
-            const Judged judged{.is_patient = is_beside_patient &&
-                                              (total > SURE_PERSON || odds[person] == top) &&
-                                              !is_any([&](const Span& name) { return invented.is(name); }),
-                                .is_somebody = total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                                .is_titled = total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
+            const bool is_neighbour = own > NEIGHBOUR && is_any([&](const Span& name) {
+                                          return follows_relative(text, name.start);
+                                      });
+            const Judged judged{
+                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
+                              !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_somebody = is_neighbour || total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                .is_titled = is_neighbour || total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
