@@ -2,7 +2,7 @@
 
 #include "core/learning/clues.h"
 
-#include <map>
+#include <unordered_map>
 
 namespace vellamor::learning
 {
@@ -65,9 +65,10 @@ private:
     Manner manner;
     std::vector<Example> examples;
     char asked = 0;
-    // By what they are called, in the order in which they came, and how many examples have each.
-    std::map<std::string, std::uint32_t, std::less<>> numbers;
-    std::vector<std::string_view> names;
+    // By their hashes, numbered in the order in which they came. Millions come, and most are known.
+    std::unordered_map<std::uint64_t, std::uint32_t> numbers;
+    std::vector<std::string> names;
+    // How many examples have each.
     std::vector<int> seen;
     // Of each clue the last example that had it, from 1, and where it stands there.
     std::vector<std::pair<std::size_t, std::size_t>> latest;
