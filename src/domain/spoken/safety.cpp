@@ -351,7 +351,7 @@ public:
 private:
     // Odds from which on the user is told, and from which on a rule may block: nobody reads warnings that
     // come all the time.
-    static constexpr double TELLS_OF_CLIP = 0.1;
+    static constexpr double TELLS_OF_CLIP = -0.1;
     static constexpr double TELLS_OF_CUT = -0.2;
     static constexpr double BLOCKS = 0.3;
     // So many sentences before and behind a stretch are read.
