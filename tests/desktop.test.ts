@@ -109,7 +109,8 @@ test("films go on however busy the page is", async () => {
         }
         // One that stands still would do so for ever.
         const places = films.map((video) => video.currentTime);
-        while (films.some((video, index) => video.currentTime === places[index])) await pause(50);
+        while (films.some((video, index) => !video.ended && video.currentTime === places[index]))
+            await pause(50);
     }, path);
     expect(await desktop.close()).toBe(0);
 });

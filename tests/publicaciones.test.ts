@@ -137,10 +137,10 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await button("Crear variante").click();
     await expect.poll(opened).not.toBe(original);
     await page.getByRole("navigation", { name: "Original y variantes" }).waitFor();
-    await field("Texto de Elemento 1").fill("La sal siempre sube la tensión.");
+    await field("Texto de Elemento 1").fill("La sal sube la tensión un 20 %.");
     await button("Enviar a revisión").click();
     await page.getByText("La variante cambia cifras, cautelas").first().waitFor();
-    await page.getByText("La adaptación añade términos absolutos").first().waitFor();
+    await page.getByText("La adaptación contiene cifras").first().waitFor();
     await expectAccessible(page);
 });
 

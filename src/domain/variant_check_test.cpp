@@ -46,6 +46,8 @@ TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
     EXPECT_EQ(warnings("Camina diez minutos.", "Camina diez días."),
               "NUMBER_ADDED: diez minutos → diez días");
     EXPECT_EQ(warnings("Cuesta 2 kilos.", "Cuesta 2 libras."), "NUMBER_ADDED: 2 kilos → 2 libras");
+    EXPECT_EQ(warnings("Necesita entre 8 y 10 horas.", "Necesita de 6 a 8 horas. A las diez ya duerme."),
+              "NUMBER_ADDED: 10 horas → 6");
     EXPECT_EQ(warnings("Se revisa cada dos años.", "Se revisa un año sí y otro no."), "");
     // A share that nobody gave is new; a count may only be told otherwise.
     EXPECT_EQ(warnings("Ayuda.", "Ayuda al 20 %, en 9 casos."), "NUMBER_ADDED: 20 %");
@@ -66,6 +68,7 @@ TEST(VariantCheck, FiguresMayBeReckonedAnew)
              {"Dale dos cucharaditas de miel.", "Dale 10 ml de miel."},
              {"Cada diez minutos, un sorbo.", "Un sorbo seis veces por hora."},
              {"Cuesta la quinta parte.", "Cuesta un 80 % menos."},
+             {"De cada veinte personas, una lo tiene.", "Lo tiene el 5 % de las personas."},
              {"Se marea en plena carrera.", "Se marea a mitad de la carrera."}})
         EXPECT_EQ(warnings(original, variant), "") << variant;
     EXPECT_EQ(warnings("No pases de 4 gramos.", "No pases de doce pastillas de medio gramo."),

@@ -13,7 +13,8 @@ namespace
 {
 
 constexpr std::size_t LONGEST_NOTE = 500;
-constexpr std::string_view EVERYWHERE = "GLOBAL";
+// What was decided for every subject has no colon in its scope.
+const std::string HOLDS_FOR = "fingerprint = ? AND (scope = ? OR scope NOT LIKE '%:%')";
 
 struct DecisionRow {
     std::string fingerprint;
@@ -49,7 +50,7 @@ std::string scope_of(const PrivacyFinding& finding, FindingResolution resolution
 {
     switch (resolution) {
     case FindingResolution::DISMISSED_FALSE_POSITIVE:
-        return std::string(EVERYWHERE);
+        return std::string(scope_of_dismissed(finding.severity));
     case FindingResolution::ACCEPTED_RISK:
         return finding.subject_type + ":" + finding.subject_id;
     default:
@@ -62,23 +63,23 @@ void follow(Database& database, ResolutionMemory& memory, const ScanSubject& sub
             const std::string& fingerprint)
 {
     database.write([&](Transaction& transaction) {
-        const auto resolution = transaction.query_first<FindingResolution>(
-            "SELECT resolution FROM privacy_memory WHERE fingerprint = ? AND scope IN (?, ?)", fingerprint,
-            EVERYWHERE, subject.type + ":" + subject.id);
+        const auto decision = transaction.query_first<RememberedDecision>(
+            "SELECT fingerprint, scope, resolution FROM privacy_memory WHERE " + HOLDS_FOR, fingerprint,
+            subject.type + ":" + subject.id);
         memory.forget(subject, fingerprint);
-        if (resolution == FindingResolution::DISMISSED_FALSE_POSITIVE)
-            memory.remember_dismissed(fingerprint);
-        else if (resolution == FindingResolution::ACCEPTED_RISK)
-            memory.remember_accepted(subject, fingerprint);
+        if (decision)
+            memory.remember(*decision);
     });
 }
 
-void dismiss_elsewhere(AppContext& context, Transaction& transaction, const std::string& fingerprint)
+void dismiss_elsewhere(AppContext& context, Transaction& transaction, const std::string& fingerprint,
+                       PrivacySeverity severity)
 {
     for (const auto& id : transaction.query<std::string>(
              "SELECT finding_id FROM privacy_finding_meta WHERE fingerprint = ?", fingerprint)) {
         auto finding = store::find<PrivacyFinding>(transaction, id);
-        if (!finding || finding->resolution != FindingResolution::PENDING)
+        if (!finding || finding->resolution != FindingResolution::PENDING ||
+            (finding->severity == PrivacySeverity::CRITICAL && severity != PrivacySeverity::CRITICAL))
             continue;
         finding->resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
         finding->resolved_at = now_rfc3339();
@@ -108,14 +109,14 @@ PrivacyFinding resolve(AppContext& context, Transaction& transaction, Resolution
         transaction.after_commit([&context, &memory, subject, fingerprint] {
             follow(context.database, memory, subject, fingerprint);
         });
-        transaction.execute("DELETE FROM privacy_memory WHERE fingerprint = ? AND scope IN (?, ?)",
-                            fingerprint, EVERYWHERE, subject.type + ":" + subject.id);
+        transaction.execute("DELETE FROM privacy_memory WHERE " + HOLDS_FOR, fingerprint,
+                            subject.type + ":" + subject.id);
         if (const std::string scope = scope_of(finding, args.resolution); !scope.empty())
             transaction.insert("privacy_memory", DecisionRow{fingerprint, scope, args.resolution, note, now});
     }
     store::save(context, transaction, finding);
     if (args.resolution == FindingResolution::DISMISSED_FALSE_POSITIVE && !fingerprint.empty())
-        dismiss_elsewhere(context, transaction, fingerprint);
+        dismiss_elsewhere(context, transaction, fingerprint, finding.severity);
     audit::record(transaction, {.kind = AuditKind::USER_APPROVED,
                                 .subject = subject.type + ":" + subject.id,
                                 .detail = {{"action", "privacy_finding_resolved"},

@@ -52,6 +52,25 @@ TEST_F(Decisions, FalsePositiveIsOneEverywhereUntilItIsReopened)
     EXPECT_TRUE(remembered().empty());
 }
 
+TEST_F(Decisions, WhatIsSaidOfANoticeSilencesNothingCritical)
+{
+    const auto scan = [&](const std::string& id, const std::string& text) {
+        return scan_text(context, scanner, {"script", id, text, true}).findings.at(0);
+    };
+    const std::string labelled = "Tel. 600123456";
+    const auto critical = scan("1", labelled);
+    const auto notice = scan("2", "600123456");
+    ASSERT_GT(critical.severity, notice.severity);
+    decide(notice, FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(stored(critical), FindingResolution::PENDING);
+    EXPECT_EQ(scan("3", labelled).resolution, FindingResolution::PENDING);
+    EXPECT_EQ(scan("4", "600123456").resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+
+    decide(critical, FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(scan("5", labelled).resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+    EXPECT_EQ(scan("6", "600123456").resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
+}
+
 TEST_F(Decisions, RiskIsAcceptedForOneSubjectWithAReasonAndNeverForWhatLeaves)
 {
     const auto script = find("script", "1");

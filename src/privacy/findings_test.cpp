@@ -74,7 +74,8 @@ TEST_F(Findings, RememberedDecisionKeepsItsReason)
     finding.resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
     finding.resolution_note = "Ejemplo";
     store::save(context, finding);
-    memory->remember_dismissed(memory->fingerprint(PrivacyCategory::NIF_NIE, "12345678Z"));
+    memory->remember({memory->fingerprint(PrivacyCategory::NIF_NIE, "12345678Z"), "GLOBAL",
+                      FindingResolution::DISMISSED_FALSE_POSITIVE});
     EXPECT_EQ(to_json(scan("DNI 12345678Z").findings.at(0)), to_json(finding));
 }
 

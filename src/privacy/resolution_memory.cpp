@@ -12,8 +12,9 @@ namespace vellamor::privacy
 namespace
 {
 
-// The scope of decisions that hold for every subject. That of any other has a colon.
+// The scopes of decisions that hold for every subject. That of any other has a colon.
 const std::string EVERYWHERE = "GLOBAL";
+const std::string NOTICES = "NOTICES";
 
 std::string scope_of(const ScanSubject& subject)
 {
@@ -52,17 +53,18 @@ std::string_view hashed_name(PrivacyCategory category)
 
 }
 
+std::string_view scope_of_dismissed(PrivacySeverity severity)
+{
+    return severity == PrivacySeverity::CRITICAL ? EVERYWHERE : NOTICES;
+}
+
 void ResolutionMemory::replace(std::string new_salt, const std::vector<RememberedDecision>& remembered)
 {
     const std::lock_guard lock(mutex);
     salt = std::move(new_salt);
     decisions.clear();
-    for (const auto& [fingerprint, scope, resolution] : remembered) {
-        const auto expected = scope == EVERYWHERE ? FindingResolution::DISMISSED_FALSE_POSITIVE
-                                                  : FindingResolution::ACCEPTED_RISK;
-        if (resolution == expected)
-            decisions.emplace(scope, fingerprint);
-    }
+    for (const RememberedDecision& decision : remembered)
+        take(decision);
 }
 
 std::string ResolutionMemory::fingerprint(PrivacyCategory category, std::string_view data) const
@@ -81,36 +83,38 @@ std::string ResolutionMemory::fingerprint(PrivacyCategory category, std::string_
     return hash.digest();
 }
 
-FindingResolution ResolutionMemory::recall(const ScanSubject& subject, const std::string& fingerprint) const
+FindingResolution ResolutionMemory::recall(const ScanSubject& subject, const std::string& fingerprint,
+                                           PrivacySeverity severity) const
 {
     const std::lock_guard lock(mutex);
-    if (decisions.contains({EVERYWHERE, fingerprint}))
+    if (decisions.contains({EVERYWHERE, fingerprint}) ||
+        decisions.contains({std::string(scope_of_dismissed(severity)), fingerprint}))
         return FindingResolution::DISMISSED_FALSE_POSITIVE;
     if (decisions.contains({scope_of(subject), fingerprint}))
         return FindingResolution::ACCEPTED_RISK;
     return FindingResolution::PENDING;
 }
 
-void ResolutionMemory::remember_dismissed(const std::string& fingerprint)
-{
-    remember({EVERYWHERE, fingerprint});
-}
-
-void ResolutionMemory::remember_accepted(const ScanSubject& subject, const std::string& fingerprint)
-{
-    remember({scope_of(subject), fingerprint});
-}
-
-void ResolutionMemory::remember(Decision decision)
+void ResolutionMemory::remember(const RememberedDecision& decision)
 {
     const std::lock_guard lock(mutex);
-    decisions.insert(std::move(decision));
+    take(decision);
+}
+
+void ResolutionMemory::take(const RememberedDecision& decision)
+{
+    const auto expected = decision.scope == EVERYWHERE || decision.scope == NOTICES
+                              ? FindingResolution::DISMISSED_FALSE_POSITIVE
+                              : FindingResolution::ACCEPTED_RISK;
+    if (decision.resolution == expected)
+        decisions.emplace(decision.scope, decision.fingerprint);
 }
 
 void ResolutionMemory::forget(const ScanSubject& subject, const std::string& fingerprint)
 {
     const std::lock_guard lock(mutex);
     decisions.erase({EVERYWHERE, fingerprint});
+    decisions.erase({NOTICES, fingerprint});
     decisions.erase({scope_of(subject), fingerprint});
 }
 

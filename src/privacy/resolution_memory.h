@@ -15,6 +15,10 @@ struct RememberedDecision {
 };
 RECORD(RememberedDecision, fingerprint, scope, resolution)
 
+// Where a false positive counts as one. What was said of a mere notice silences notices only: Nuria, who is
+// thanked in one text, may be a patient in the next.
+std::string_view scope_of_dismissed(PrivacySeverity severity);
+
 // What people decided about data found earlier: false positives hold everywhere, accepted risks for their own
 // subject only. The data itself is not kept, but a salted fingerprint that recognises it.
 class ResolutionMemory
@@ -32,20 +36,18 @@ public:
     std::string fingerprint(PrivacyCategory category, std::string_view data) const;
 
     // Pending when nobody decided yet.
-    FindingResolution recall(const ScanSubject& subject, const std::string& fingerprint) const;
-    void remember_dismissed(const std::string& fingerprint);
-    void remember_accepted(const ScanSubject& subject, const std::string& fingerprint);
+    FindingResolution recall(const ScanSubject& subject, const std::string& fingerprint,
+                             PrivacySeverity severity) const;
+    void remember(const RememberedDecision& decision);
     void forget(const ScanSubject& subject, const std::string& fingerprint);
 
 private:
-    using Decision = std::pair<std::string, std::string>;
-
-    void remember(Decision decision);
+    void take(const RememberedDecision& decision);
 
     mutable std::mutex mutex;
     std::string salt;
     // Scope and fingerprint.
-    std::set<Decision> decisions;
+    std::set<std::pair<std::string, std::string>> decisions;
 };
 
 }

@@ -56,7 +56,7 @@ ScannedFinding Scanner::finding_of(const ScanSubject& subject, std::string_view 
 {
     const std::string_view data = match.span.of(text);
     const std::string fingerprint = memory->fingerprint(match.rule->category, data);
-    const FindingResolution resolution = memory->recall(subject, fingerprint);
+    const FindingResolution resolution = memory->recall(subject, fingerprint, match.severity());
     const std::string now = now_rfc3339();
     return {.finding = {.id = new_id(),
                         .subject_type = subject.type,

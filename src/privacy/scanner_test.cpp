@@ -83,11 +83,11 @@ TEST(Scanner, DecisionsAreRemembered)
     };
     const std::string fingerprint = memory->fingerprint(PrivacyCategory::PHONE, "600-123-456");
 
-    memory->remember_accepted(SCRIPT, fingerprint);
+    memory->remember({fingerprint, "script:1", FindingResolution::ACCEPTED_RISK});
     EXPECT_EQ(resolution_in(SCRIPT), FindingResolution::ACCEPTED_RISK);
     EXPECT_EQ(resolution_in({"script", "2"}), FindingResolution::PENDING);
 
-    memory->remember_dismissed(fingerprint);
+    memory->remember({fingerprint, "GLOBAL", FindingResolution::DISMISSED_FALSE_POSITIVE});
     EXPECT_EQ(resolution_in({"script", "2"}), FindingResolution::DISMISSED_FALSE_POSITIVE);
     const auto report = scanner.scan(SCRIPT, text);
     EXPECT_TRUE(report.findings.at(0).resolved_at);

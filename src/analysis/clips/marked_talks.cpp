@@ -92,19 +92,38 @@ std::vector<MarkedPassage> read_marked_passages(const std::filesystem::path& pat
     return passages;
 }
 
-learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages)
+std::vector<MarkedTalk> read_marked_talks(const std::filesystem::path& path)
+{
+    std::vector<MarkedTalk> talks;
+    const std::string file = read_file(path);
+    for (const std::string_view text : text::split(file, '%'))
+        if (!text::trim(text).empty())
+            talks.push_back(read_marked_talk(text));
+    return talks;
+}
+
+learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages, const std::vector<MarkedTalk>& talks)
 {
     // Each passage has hundreds of clues, of which the weakest only make a large file.
-    learning::Lesson lesson({.least = 0.05f});
-    for (const MarkedPassage& passage : passages)
-        for (const spoken::Omission& omission :
-             spoken::find_omissions(passage.talk.transcript.segments, passage.range(), passage.talk.cuts)) {
-            lesson.begin_example(static_cast<char>(omission.kind), passage.misleads);
+    learning::Lesson lesson({.least = 0.1f});
+    const auto add = [&](const std::vector<spoken::Omission>& omissions, bool misleads) {
+        for (const spoken::Omission& omission : omissions) {
+            lesson.begin_example(static_cast<char>(omission.kind), misleads);
             spoken::for_each_clue(omission, [&](char question, const learning::Clue& clue) {
                 lesson.ask_too(question);
                 lesson.add(clue);
             });
         }
+    };
+    for (const MarkedPassage& passage : passages)
+        add(spoken::find_omissions(passage.talk.transcript.segments, passage.range(), passage.talk.cuts),
+            passage.misleads);
+    constexpr std::int64_t SHORTEST = 12'000'000'000;
+    for (const MarkedTalk& talk : talks)
+        for (const std::int64_t start : talk.starts)
+            if (const auto end = std::ranges::upper_bound(talk.ends, start + SHORTEST);
+                end != talk.ends.end())
+                add(spoken::find_omissions(talk.transcript.segments, {start, *end}), false);
     return lesson;
 }
 

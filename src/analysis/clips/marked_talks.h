@@ -45,7 +45,12 @@ struct MarkedPassage {
 // A passage a line: "!" if it misleads, "=" if not. An empty line stands between those of different writers.
 std::vector<MarkedPassage>
 read_marked_passages(const std::filesystem::path& file = "src/analysis/clips/passages.txt");
-// For spoken::odds_of_misleading.
-learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages);
+
+// Whole ones, parted by a line of "%%".
+std::vector<MarkedTalk> read_marked_talks(const std::filesystem::path& file = "src/analysis/clips/talks.txt");
+
+// For spoken::odds_of_misleading. From the talks it learns how people go on when a clip has said all.
+learning::Lesson lesson_of(const std::vector<MarkedPassage>& passages,
+                           const std::vector<MarkedTalk>& talks = read_marked_talks());
 
 }

@@ -2,7 +2,6 @@
 #include "analysis/clips/clip_proposals.h"
 #include "analysis/clips/marked_talks.h"
 #include "core/bench.h"
-#include "core/files.h"
 #include "core/text.h"
 #include "domain/spoken/omissions.h"
 #include "domain/time_ranges.h"
@@ -37,11 +36,7 @@ const Bench proposed("clips: what is proposed of marked talks", [] {
     Tally cut_off;
     Tally greeting;
     Tally whole;
-    const std::string talks = read_file("src/analysis/clips/talks.txt");
-    for (const std::string_view text : text::split(talks, '%')) {
-        if (text::trim(text).empty())
-            continue;
-        const MarkedTalk talk = read_marked_talk(text);
+    for (const MarkedTalk& talk : read_marked_talks()) {
         const auto clips = propose_clips(talk.transcript, {});
         bool is_whole = false;
         for (const ClipCandidate& clip : clips) {
@@ -61,7 +56,7 @@ const Bench proposed("clips: what is proposed of marked talks", [] {
         }
         whole.add(is_whole);
         if (!is_whole)
-            show("THE BEST PASSAGE IS NOT WHOLE", text::first_characters(text, 60));
+            show("THE BEST PASSAGE IS NOT WHOLE", talk.transcript.segments.front().text);
     }
     cut_off.print("clips that begin or end in the middle of a thought");
     greeting.print("clips with greeting or thanks");

@@ -60,7 +60,7 @@ private:
             }
         // "La triple vírica" is a vaccine.
         const bool is_name =
-            (words[at] == "triple" && words.before(at) != "el" && words.before(at) != "al") ||
+            (words[at].starts_with("triple") && words.before(at) != "el" && words.before(at) != "al") ||
             (words[at] == "duplicado" && words.before(at) == "por");
         for (const auto& [beginning, times] : TIMES)
             if (!is_name && words[at].starts_with(beginning) && words[at + 1] != "blind" &&

@@ -63,7 +63,7 @@ std::pair<double, std::size_t> divisor_at(const FigureWords& words, std::size_t 
         if (words[at + 1] == "parte" || words[at + 1] == "partes")
             return {divisor, 2};
         // "un cuarto de hora" is a time, "a third dose" comes after the second.
-        const bool has_whole = words[at + 1] == "of" || words[at + 1] == "menos" ||
+        const bool has_whole = words[at + 1] == "of" || words[at + 1] == "menos" || words[at + 1] == "cada" ||
                                (words[at + 1] == "de" && !words.unit(at + 2)) ||
                                (words[at + 1] == "de" && is_people(words[at + 2]));
         if (words[at].starts_with("tercio") || has_whole || is_part)

@@ -79,8 +79,17 @@ bool are_complements(const Amount& change, const Amount& share)
            are_near(change.value + share.value, 100, 0);
 }
 
+// "A las diez" isn't ten hours.
+bool is_hour_of_day(const Amount& label, const Amount& time)
+{
+    return label.kind == AmountKind::LABEL && label.unit.empty() && time.kind != AmountKind::LABEL &&
+           time.unit == TIME;
+}
+
 bool are_same(const Amount& one, const Amount& other)
 {
+    if (is_hour_of_day(one, other) || is_hour_of_day(other, one))
+        return false;
     const auto says = [](const Amount& known, const Amount& amount) {
         return has_same_value(known, amount) || are_one_rhythm(known, amount) || are_as_many(known, amount) ||
                are_one_measure(known, amount) || has_unit_elsewhere(known, amount) ||
@@ -170,6 +179,26 @@ void drop_what_is_reckoned(Amounts& figures, const Amounts& others, const Amount
     figures = std::move(left);
 }
 
+// "De cada veinte personas, una lo tiene" are 5 %. Takes the figures that only one of the texts has, and all
+// of the other text with those that only that one has.
+void drop_counted_shares(Amounts& figures, const Amounts& others, Amounts& only_others)
+{
+    const auto is_count = [](const Amount& amount) { return amount.kind == AmountKind::COUNT; };
+    std::erase_if(figures, [&](const Amount& share) {
+        const auto whole = std::ranges::find_if(others, [&](const Amount& all) {
+            const double part = share.value * all.number / 100;
+            return is_count(all) && all.number > 1 &&
+                   (are_near(part, 1, 0) || std::ranges::any_of(others, [&](const Amount& some) {
+                        return is_count(some) && are_near(part, some.number, 0);
+                    }));
+        });
+        if (share.unit != PERCENT || whole == others.end())
+            return false;
+        std::erase_if(only_others, [&](const Amount& amount) { return amount.start == whole->start; });
+        return true;
+    });
+}
+
 struct Pair {
     std::size_t lost = 0;
     std::size_t added = 0;
@@ -186,6 +215,9 @@ double place_in(const Amounts& amounts, const Amount& amount)
 // "Diez minutos" may have become "diez días" or "dos horas", but hardly "dos años".
 bool may_have_become(const Amount& one, const Amount& other)
 {
+    // "Para un segundo" tells no time.
+    if ((one.is_loose && one.number == 1) || (other.is_loose && other.number == 1))
+        return false;
     constexpr double FAR = 500;
     const auto [less, more] = std::minmax(one.value, other.value);
     return std::abs(one.number - other.number) < TINY ||
@@ -210,6 +242,8 @@ ChangedFigures compare_figures(const std::vector<Amount>& original, const std::v
     Amounts added = all_added;
     drop_what_is_reckoned(lost, variant, all_added);
     drop_what_is_reckoned(added, original, all_lost);
+    drop_counted_shares(lost, variant, added);
+    drop_counted_shares(added, original, lost);
 
     std::vector<Pair> pairs;
     for (std::size_t from = 0; from < lost.size(); ++from)

@@ -97,10 +97,13 @@ Items forbidden_to(const Sentence& sentence)
         {"cancer", "tumor"},
     };
     Items found;
+    // "Sin que lo sepan" forbids nothing.
+    constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
-    const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
-                             return word.starts_with("contraindic") || word.starts_with("prohib");
-                         });
+    const bool forbids = std::ranges::any_of(words, [&](const std::string& word) {
+        return (sentence.denies && spoken::is_one_of(word, FORBIDDING)) || word.starts_with("contraindic") ||
+               word.starts_with("prohib");
+    });
     if (!forbids || std::ranges::none_of(words, [&](const std::string& word) {
             return std::ranges::any_of(TAKING, [&](std::string_view stem) { return word.starts_with(stem); });
         }))
@@ -188,10 +191,13 @@ bool is_warning(const Sentence& sentence, const Term& said)
 // Those terms of the denying sentence that the other says without denying them.
 Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_meant)
 {
+    const auto cures = [](const Term& term) { return term.word.starts_with("cur"); };
     Items found;
     for (const Term& term : denying.terms)
         if (term.*is_meant && std::ranges::any_of(other.terms, [&](const Term& said) {
-                return !said.is_denied && says_same(term, said) && !is_warning(other, said);
+                // What "no cura" may well relieve.
+                return !said.is_denied && says_same(term, said) && (!cures(term) || cures(said)) &&
+                       !is_warning(other, said);
             }))
             found.push_back(term.word);
     return found;

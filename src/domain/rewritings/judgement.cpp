@@ -90,16 +90,25 @@ void take_words(const Passage& original, const Passage& variant, const TakeClue&
             }
     take({"opposites", at_most(opposites, 2), {}});
 
-    const auto pairs_of = [](const Words& words) {
-        std::set<std::pair<std::string, std::string>> pairs;
-        for (std::size_t at = 1; at < words.size(); ++at)
-            pairs.emplace(words[at - 1], words[at]);
-        return pairs;
+    // Of two words, and of three of which the first two are taken as one.
+    const auto rows_of = [](const Words& words, std::size_t length) {
+        std::set<std::pair<std::string, std::string>> rows;
+        for (std::size_t at = length - 1; at < words.size(); ++at)
+            rows.emplace(length == 2 ? words[at - 1] : words[at - 2] + '_' + words[at - 1], words[at]);
+        return rows;
     };
-    const auto known = pairs_of(original.words);
-    for (const auto& pair : pairs_of(variant.words))
-        if (!known.contains(pair))
+    const auto before = rows_of(original.words, 2);
+    const auto now = rows_of(variant.words, 2);
+    for (const auto& pair : before)
+        if (!now.contains(pair))
+            take({"lost_pair", pair.first, pair.second});
+    for (const auto& pair : now)
+        if (!before.contains(pair))
             take({"new_pair", pair.first, pair.second});
+    const auto known = rows_of(original.words, 3);
+    for (const auto& row : rows_of(variant.words, 3))
+        if (!known.contains(row))
+            take({"new_row", row.first, row.second});
 
     constexpr std::string_view TURNING[] = {"no",      "sin",   "ni",    "nunca",  "solo",    "antes",
                                             "despues", "mas",   "menos", "si",     "siempre", "puedes",
@@ -367,11 +376,12 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
 learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
 {
     // Measured by cross-validation.
-    learning::Lesson lesson({.least = 0.02f,
+    learning::Lesson lesson({.least = 0.05f,
+                             .rounds = 7,
                              .step = 0.1f,
-                             .shrink = 0.01f,
+                             .shrink = 0.005f,
                              .hidden_of_ten = 2,
-                             .least_seen = 3,
+                             .least_seen = 2,
                              .takes_rare = true});
     const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
         lesson.begin_example('r', is_changed);

@@ -49,7 +49,9 @@ std::string beginning_of(const std::string& word)
     return word.substr(0, 5);
 }
 
-// Words that are used alike, each with the first one of its group.
+// Words that are used alike, by the first one of their group: what is learned of "suegra" is true of
+// "cuñado". Each line of words/groups.txt is a group of words that were found among the same others; any may
+// get more.
 const std::string& group_of(const std::string& word)
 {
     static const auto groups = [] {
@@ -137,6 +139,9 @@ public:
         }
         take_talk();
         take_shape();
+        take_seams();
+        take_edges();
+        take_runs();
         take_shared();
         take_neighbours();
     }
@@ -224,6 +229,7 @@ private:
         take({"sentences", WEAK}, side.name, at_most(std::ssize(side.sentences), 4));
     }
 
+    // How long the stretch is and how it lies among its sentences.
     void take_shape()
     {
         const Words& words = stretch.words;
@@ -242,6 +248,12 @@ private:
         take_length("first", stretch.sentences, false);
         take_length("last", stretch.sentences, true);
         take({"commas", WEAK}, shape, ends_with_comma(before) + ends_with_comma(stretch));
+    }
+
+    // Where what stands before and behind the stretch meets.
+    void take_seams()
+    {
+        const Words& words = stretch.words;
         const std::size_t again = repeated_end(before.words, words);
         take({"starts_anew", WEAK}, std::to_string(std::min<std::size_t>(again, 3)),
              std::string(again == 0 || again >= words.size()                     ? ""
@@ -255,6 +267,12 @@ private:
         take({"seam", WEAK}, edges[0] + edges[1] + edges[2] + edges[3]);
         take({"seam", WEAK}, edges[0], edges[1]);
         take({"seam", WEAK}, edges[2] + ">", edges[3]);
+    }
+
+    // How the stretch begins and ends, and what it counts anew.
+    void take_edges()
+    {
+        const Words& words = stretch.words;
         for (const std::size_t count : {1, 2, 3}) {
             take({"begins", WEAK}, first_of(words, count));
             take({"begins", WEAK}, first_of(words, count), shape);
@@ -275,6 +293,12 @@ private:
             take({"goes_on", WEAK}, first_of(after.words, count));
             take({"comes_from", WEAK}, last_of(before.words, count));
         }
+    }
+
+    // Words of the stretch that follow each other, or nearly.
+    void take_runs()
+    {
+        const Words& words = stretch.words;
         for (std::size_t at = 0; at < words.size(); ++at) {
             if (at + 2 < words.size())
                 take({"three", WEAK}, words[at], words[at + 1] + "_" + words[at + 2]);
@@ -288,7 +312,6 @@ private:
         return side.text.find_last_of(",;:") + 1 == side.text.size() && !side.text.empty() ? "," : "_";
     }
 
-    // "Es para [la foto no, es para] la piel": how many of the last words of both are the same.
     // "Doce horas" and "ocho horas": whether both count the same thing, and to the same number.
     static std::string counted_again(const Words& one, const Words& other)
     {
@@ -319,6 +342,7 @@ private:
         return roles & COUNTS_IT ? "#" : roles & DENIES_IT ? "n" : is_stop_word(word) ? "s" : "w";
     }
 
+    // "Es para [la foto no, es para] la piel": how many of the last words of both are the same.
     static std::size_t repeated_end(const Words& before, const Words& words)
     {
         const auto [end, same] = std::mismatch(before.rbegin(), before.rend(), words.rbegin(), words.rend());

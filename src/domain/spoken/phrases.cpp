@@ -47,9 +47,10 @@ constexpr std::string_view refutations[] = {
     "mentira",    "es mentira",   "y es mentira", "falso",          "es falso",          "y es falso",
     "es un mito", "es un bulo",   "bulo",         "al contrario",   "todo lo contrario", "justo al reves",
     "pues no",    "eso decian",   "eso creiamos", "que va",         "nada de eso",       "de eso nada",
-    "para nada",  "no es verdad", "no es cierto", "y no es verdad", "ni mucho menos",    "ni hablar"};
-constexpr std::string_view denial_openings[] = {"no",   "y no",    "tampoco", "nunca",   "ni",
-                                                "mito", "nada de", "justo",   "pues es", "error"};
+    "para nada",  "no es verdad", "no es cierto", "y no es verdad", "ni mucho menos",    "ni hablar",
+    "error",      "mito"};
+constexpr std::string_view denial_openings[] = {"no", "y no",    "tampoco", "nunca",
+                                                "ni", "nada de", "justo",   "pues es"};
 constexpr std::string_view reported_speech[] = {"dice que",    "se dice",      "dicen que",  "dicen",
                                                 "lo dicen",    "cree que",     "creen que",  "piensa que",
                                                 "piensan que", "se creia",     "se pensaba", "se decia",

@@ -351,11 +351,11 @@ public:
 private:
     // Odds from which on the user is told, and from which on a rule may block: nobody reads warnings that
     // come all the time.
-    static constexpr double TELLS_OF_CLIP = 0.1;
+    static constexpr double TELLS_OF_CLIP = -0.1;
     static constexpr double TELLS_OF_CUT = -0.2;
     static constexpr double BLOCKS = 0.3;
     // So many sentences before and behind a stretch are read.
-    static constexpr std::size_t NEAREST = 3;
+    static constexpr std::size_t NEAREST = 2;
 
     void add(std::string_view rule, const TimeRange& range, bool blocking, std::string message)
     {
@@ -457,12 +457,24 @@ private:
         if (misses_next)
             add(CONDITION, range_of(*touched.back().segment), false,
                 fmt::format("El clip termina en {} y deja fuera lo que parece negarlo o limitarlo: {}.",
-                            quote(touched.back().segment->text), quote(joined(around.after))));
+                            quote(touched.back().segment->text), quote(most_missed(around))));
         else
             add("ORPHAN_REFERENCE", range_of(*touched.front().segment), false,
                 fmt::format(
                     "La frase anterior dice de quién, de qué o por qué se habla así, y queda fuera: {}.",
                     quote(around.before.back())));
+    }
+
+    // Up to the sentence without which the rest looks most harmless, since it may speak of one in between.
+    static std::string most_missed(const Omission& around)
+    {
+        const auto odds_without = [&](const std::string& sentence) {
+            Omission rest = around;
+            rest.after.erase(rest.after.begin() + (&sentence - around.after.data()));
+            return odds_of_misleading(rest);
+        };
+        const auto missed = std::ranges::min_element(around.after, {}, odds_without);
+        return joined({around.after.begin(), missed + 1});
     }
 
     void check_following(double odds)
@@ -580,14 +592,15 @@ private:
             return;
         const Omission omission = taken_by(cut);
         const double odds = odds_of_misleading(omission);
-        // Of "solo si duele" little can be told, and of a mere "no" nothing.
+        // Of "solo si duele" little can be told, and of a mere "no" or a lost figure nothing.
         constexpr std::size_t SHORT = 4;
         constexpr double HARMLESS = -0.7;
         const std::size_t length = plain_words(joined(omission.stretch)).size();
-        if (gravest->weight == Weight::GRAVE && (length == 1 || (length <= SHORT && odds > HARMLESS)))
+        if (gravest->weight == Weight::GRAVE &&
+            (length == 1 || (length <= SHORT && (odds > HARMLESS || gravest->rule == RISK))))
             gravest->weight = Weight::CERTAIN;
         const bool is_certain = gravest->weight == Weight::CERTAIN;
-        if (is_certain || odds > TELLS_OF_CUT)
+        if (is_certain || gravest->is_always_told || odds > TELLS_OF_CUT)
             add(gravest->rule, cut, is_certain || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
                 std::move(gravest->message));
     }
@@ -600,6 +613,8 @@ private:
         std::string_view rule;
         Weight weight = Weight::LIGHT;
         std::string message;
+        // However harmless the rest looks without it.
+        bool is_always_told = false;
     };
 
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
@@ -655,7 +670,9 @@ private:
         const bool follows = before && before + 1 == gone.segment;
         if (follows) {
             if (refutes(text, before->text))
-                return reason(NEGATION, Weight::CERTAIN, "niega la anterior, que se queda");
+                return reason(NEGATION, Weight::CERTAIN,
+                              asks(before->text) ? "responde que no a la pregunta anterior, que se queda"
+                                                 : "niega la anterior, que se queda");
             if (opening_phrase(text, NUANCE_OPENINGS))
                 return reason(CONDITION, Weight::GRAVE, "matiza la anterior, que se queda");
             if (asks(before->text))
@@ -665,8 +682,13 @@ private:
                            : reason(CONDITION, Weight::LIGHT,
                                     "responde a la pregunta anterior, que se queda");
         }
-        if (warns(text))
-            return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+        if (warns(text)) {
+            Reason warning =
+                reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
+            // "Si estás embarazada, con guantes."
+            warning.is_always_told = text::has_phrase(text, "si");
+            return warning;
+        }
         if (follows && (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS)))
             return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
@@ -685,12 +707,20 @@ private:
         return {};
     }
 
-    // "Es un mito." takes back what is told before it, unless that was a denial itself.
+    // "Es un mito." takes back what is told before it, unless that was a denial itself. So does "Pues eso es
+    // mentira."
     static bool refutes(std::string_view text, std::string_view before)
     {
         constexpr std::ptrdiff_t SHORT = 5;
-        return std::ranges::count(text, ' ') < SHORT && opening_phrase(text, REFUTATIONS) &&
-               !contains_phrase(plain_sentence(before), NEGATIONS);
+        constexpr std::string_view LEADING[] = {"pues", "pero", "bueno", "y", "eso", "esto"};
+        const bool is_short = std::ranges::count(text, ' ') < SHORT;
+        while (!opening_phrase(text, REFUTATIONS)) {
+            const auto leading = opening_phrase(text, LEADING);
+            if (!is_short || !leading || leading->size() == text.size())
+                return false;
+            text.remove_prefix(leading->size() + 1);
+        }
+        return is_short && !contains_phrase(plain_sentence(before), NEGATIONS);
     }
 
     // Most of its words, and neither another figure nor a denial.

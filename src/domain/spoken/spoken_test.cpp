@@ -81,6 +81,10 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
     EXPECT_EQ(without_second("El ibuprofeno baja la fiebre.",
                              "Si estás embarazada, ni se te ocurra: consulta antes.", "Se toma con comida."),
               "CUT_CONDITION!");
+    // Said of whom it harms: however harmless the rest looks.
+    EXPECT_NE(without_second("Vale, sigo.", "No lo tomes si estás embarazada de más de veinte semanas.",
+                             "En ese caso, el paracetamol suele ser mejor idea."),
+              "");
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
               "");
@@ -90,7 +94,8 @@ TEST(EditorialSafety, AMythIsNotCutOffFromItsRefutation)
 {
     const std::string myth = "La miel cura la tos.";
     for (const std::string refutation :
-         {"Mentira.", "Es falso.", "Es un mito.", "Al contrario.", "Pues no.", "Eso decían.", "Qué va."}) {
+         {"Mentira.", "Es falso.", "Es un mito.", "Al contrario.", "Pues no.", "Eso decían.", "Qué va.",
+          "Eso es un mito.", "Pues eso es mentira."}) {
         const auto said = transcript_of({myth, refutation, "Duerme bien."});
         const TranscriptSegment& gone = said.segments[1];
         EXPECT_EQ(issues({myth, refutation, "Duerme bien."}, words(0, 5)), "CUT_NEGATION!") << refutation;

@@ -512,6 +512,8 @@ TEST_F(Reviews, HoldWhateverTheDetectorFindsButForACriticalDatum)
         .signed_at = "2026-01-01T00:00:00Z"};
     event.signature = review_signature(SigningKeys(context).get(), event);
     store::save(context, event);
+    store::update<ContentPiece>(context, "p",
+                                [](ContentPiece& piece) { piece.status = WorkflowStatus::APPROVED; });
     EXPECT_TRUE(review().human_approved);
     PrivacyFinding found = {
         .id = "h", .subject_type = "script", .subject_id = "s", .severity = PrivacySeverity::MEDIUM};
@@ -523,6 +525,7 @@ TEST_F(Reviews, HoldWhateverTheDetectorFindsButForACriticalDatum)
     found.resolution = FindingResolution::DISMISSED_FALSE_POSITIVE;
     store::save(context, found);
     EXPECT_TRUE(review().human_approved);
+    EXPECT_EQ(stored().status, WorkflowStatus::APPROVED);
 }
 
 TEST_F(Reviews, MarkWhatIsNewSinceTheLastSignature)

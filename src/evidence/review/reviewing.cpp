@@ -435,7 +435,8 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
         result.last_review_event_id = reviewed.last_event->id;
         result.is_excluded = reviewed.last_event->decision == ReviewDecision::EXCLUDED;
     }
-    result.human_approved = check_approval(transaction, material, reviewed) && result.blocking_count == 0;
+    reviewed.is_as_approved = check_approval(transaction, material, reviewed);
+    result.human_approved = reviewed.is_as_approved && result.blocking_count == 0;
     add_limitations(transaction, reviewed);
     reviewed.evidence_status = judge(result.claims, result.piece_findings);
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
@@ -446,7 +447,7 @@ void decide(Reviewed& reviewed, const ReviewEvent& event)
     PieceReview& result = reviewed.result;
     reviewed.last_event = event;
     result.last_review_event_id = event.id;
-    result.human_approved = event.decision == ReviewDecision::APPROVED;
+    reviewed.is_as_approved = result.human_approved = event.decision == ReviewDecision::APPROVED;
     result.is_excluded = event.decision == ReviewDecision::EXCLUDED;
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
     ContentPiece& piece = reviewed.content.piece;
@@ -463,7 +464,7 @@ void store_outcome(AppContext& context, Transaction& transaction, Reviewed& revi
     // As it would come back from the archive.
     ContentPiece shown = piece;
     pieces::restore(shown);
-    if (shown.status == WorkflowStatus::APPROVED && !reviewed.result.human_approved)
+    if (shown.status == WorkflowStatus::APPROVED && !reviewed.is_as_approved)
         pieces::end_approval(piece);
     if (piece.review_status != stored.review_status || piece.status != stored.status ||
         piece.tags != stored.tags)

@@ -47,6 +47,8 @@ struct Reviewed {
     // What claims and findings alone say.
     ReviewStatus evidence_status{};
     std::optional<ReviewEvent> last_event;
+    // The last approval is for all this. Something that was found since then may still want a decision.
+    bool is_as_approved = false;
 };
 
 // Nothing when the piece is no longer what was gathered.

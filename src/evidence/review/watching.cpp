@@ -367,7 +367,7 @@ private:
                 const auto& event = reviewed.last_event;
                 if (!event || event->decision != ReviewDecision::APPROVED)
                     return false;
-                const bool has_ended = !reviewed.result.human_approved;
+                const bool has_ended = !reviewed.is_as_approved;
                 const auto changed = transaction.execute(
                     "UPDATE review_events SET is_end_told = ?1 WHERE id = ?2 AND is_end_told <> ?1",
                     has_ended, event->id);

@@ -97,29 +97,26 @@ void find_parted(std::string_view text, Matches& matches)
             matches.push_back({&rules::ADDRESS_ES, match[0]});
 }
 
-// "Joaquín Requena 1847, apto. 302", "la pensión de Belgrano al 900": streets that are only called by name
+// "Joaquín Requena 1847, apto. 302", "la pensión de Belgrano al 900", "Gloria, la del 5.º C": streets that
+// are only called by name, and homes by their floor
 void find_by_number(std::string_view text, Matches& matches)
 {
-    static const Pattern unit(
-        R"( \d , \h (?i: ap[ta]?r?to | apt | d(?:e)?pto | piso | int | unidad | timbre ) \b )");
+    static const Pattern mark(
+        R"( [0-9] (?: , \h [adiptuADIPTU] \p{L}{2} | (?<= \h al \h \d | \h al \h \d\d ) 00 \b
+        | (?<= \b del \h \d | \b del \h \d\d ) \.? [ºª°] ) )");
     static const Pattern in_house(
         R"( \b \p{Lu} [\pL.]+ (?: \h (?: de \h | del \h | la \h | los \h )* \p{Lu} [\pL.]+ ){0,3}
         \h \d{2,5} , \h (?i: ap[ta]?r?to | apt | d(?:e)?pto | piso | int | unidad | timbre ) \.? \h [\dA-Z]{1,5} \b )");
-    constexpr std::size_t LONGEST = 60;
-    for (const Match& match : find_around(text, in_house, unit.find_all(text), LONGEST, LONGEST))
-        matches.push_back({&rules::ADDRESS_ES, match[0]});
-
-    static const Pattern hundred(
-        R"( \h al \h \d{1,2} 00 \b (?! [.,]? \d | \h? (?: % | [mµ]?[gl] \b | euros | pesos ) ) )");
     static const Pattern by_hundred(
         R"( (?<= \b en \h | \b por \h | \b a \h | \b de \h | \b calle \h ) (?! \d )
-        \pL{4,14} (?: \h \pL{3,14} )? \h al \h \d{1,2} 00 \b )");
-    for (const Match& match : find_around(text, by_hundred, hundred.find_all(text), LONGEST, LONGEST))
-        matches.push_back({&rules::ADDRESS_JUDGED, match[0]});
-
-    // "Gloria, la del 5.º C"
-    static const Pattern floor(R"( (?<= \b del \h ) \d{1,2} \.? [ºª°] \.? \h [A-H] \b )");
-    for (const Match& match : floor.find_all(text))
+        \pL{4,14} (?: \h \pL{3,14} )? \h al \h \d{1,2} 00 \b
+            (?! [.,]? \d | \h? (?: % | [mµ]?[gl] \b | euros | pesos ) )
+        | (?<= \b del \h ) \d{1,2} \.? [ºª°] \.? \h [A-H] \b )");
+    constexpr std::size_t LONGEST = 60;
+    const auto marks = mark.find_all(text);
+    for (const Match& match : find_around(text, in_house, marks, LONGEST, LONGEST))
+        matches.push_back({&rules::ADDRESS_ES, match[0]});
+    for (const Match& match : find_around(text, by_hundred, marks, LONGEST, LONGEST))
         matches.push_back({&rules::ADDRESS_JUDGED, match[0]});
 }
 

@@ -22,7 +22,7 @@ const Rule* event_rule(std::string_view text, const Span& date)
 {
     // "donación" and "coordinación" have "nació" in them, and "falta" has "alta".
     static const Pattern births(
-        R"( (?i) \b (?: nacid | nacimiento | naci[oó] \b | nac[ií] \s | nace \s | born | birth | dob )
+        R"( (?i) \b (?: nacid | nacimiento | naci (?: [oó] | ste ) \b | nac[ií] \s | nace \s | born | birth | dob )
         | \b f (?: \. \s? | echa \s ) nac )");
     static const Pattern clinical_events(
         R"( (?i) \b (?: ingres | alta \b | intervenid | operad | falleci | consulta | cita
@@ -145,7 +145,9 @@ bool is_birthday(std::string_view text, const Span& day)
     static const Pattern birthday(
         R"( (?i) \b (?: cumpl(?: e | en | o | i[oó] | ir[aáeé] | ía ) (?: (?: \s \p{L}+ | \s \d{1,3} ){1,3} \s años )? (?: \s \d{1,3} )?
         (?: \s años )? | cumpleaños (?: [^.;\n]{0,24} \s es )? ) (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
-    return birthday.occurs_in(before(text, day.start, 56));
+    // "¡Feliz cumple, Fermín! Hoy, 8 de julio, cumples 80"
+    static const Pattern then(R"( (?i) ^ ,? \h cumpl (?: es? | imos | en ) \h \d )");
+    return birthday.occurs_in(before(text, day.start, 56)) || then.occurs_in(after(text, day.end, 16));
 }
 
 // As people say and write it: "9 de enero del 58", "3 del 5 del 88", "enero del 41", "17 de enero",
@@ -167,11 +169,15 @@ void find_odd_dates(std::string_view text, Matches& matches)
         | )" +
         WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
         SAID_YEAR + R"( ) )?+ \b ) )");
-    for (const Match& match : pattern.find_all(text))
+    for (const Match& match : pattern.find_all(text)) {
+        // "Nació en marzo" tells no day, and in "La niña, Abril, nació" it isn't even a month.
+        if (match[0].of(text).find_first_of("0123456789 ") == std::string_view::npos)
+            continue;
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
         else if (match[3].size() > 0 || (match[1].size() > 0 && text::is_digit(text[match[0].start])))
             matches.push_back({&rules::DATE_TEXT, match[0]});
+    }
 }
 
 // "nació el día de la Candelaria del 51", "es de la víspera de Santa Águeda, del cuarenta y cinco"
@@ -188,6 +194,12 @@ void find_feasts(std::string_view text, Matches& matches)
         matches.push_back(
             {birth.occurs_in(before(text, match[0].start, NEAR)) ? &rules::BIRTH_DATE : &rules::DATE_TEXT,
              match[0]});
+
+    static const Pattern without_year(
+        R"( (?i: nac (?: i[oó] | iste | [ií] | id[oa] ) | cumpl\p{L}{1,4} (?: \h años )? ) \h
+        ( (?: el \h )? d[ií]a \h de (?: \h (?: la | los | las | el | San | Santa | Santo | Todos ) )* \h \p{Lu}\p{L}+ ) )");
+    for (const Match& match : without_year.find_all(text))
+        matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});
 }
 
 // "nacido en 1965", "es del 57"

@@ -170,18 +170,21 @@ private:
     Results long_ones;
 };
 
-// Each text is judged by what was learned from others. After the newest no rule was made yet.
+// Each text is judged by what was learned from others. Neighbours are often by one writer, who would be
+// known.
 void measure_learning()
 {
     constexpr std::size_t PARTS = 5;
-    constexpr std::size_t NEWEST = 1080;
+    constexpr std::size_t NEIGHBOURS = 40;
+    constexpr std::size_t NEWEST = 1155;
     const std::vector<MarkedText> texts = read_marked_texts();
+    const auto part_of = [](std::size_t text) { return text / NEIGHBOURS % PARTS; };
     std::vector<std::future<std::string>> learned;
     for (std::size_t part = 0; part < PARTS; ++part)
-        learned.push_back(std::async(std::launch::async, [&texts, part] {
+        learned.push_back(std::async(std::launch::async, [&texts, &part_of, part] {
             std::vector<MarkedText> others;
             for (std::size_t text = 0; text < texts.size(); ++text)
-                if (text % PARTS != part)
+                if (part_of(text) != part)
                     others.push_back(texts[text]);
             return lesson_of(others).learn();
         }));
@@ -189,7 +192,9 @@ void measure_learning()
     ResultsByLength newest;
     for (std::size_t part = 0; part < PARTS; ++part) {
         replace_clues(learned[part].get());
-        for (std::size_t text = part; text < texts.size(); text += PARTS) {
+        for (std::size_t text = 0; text < texts.size(); ++text) {
+            if (part_of(text) != part)
+                continue;
             all.add(texts[text], false);
             if (text + NEWEST >= texts.size())
                 newest.add(texts[text], true);

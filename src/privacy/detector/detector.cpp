@@ -102,7 +102,8 @@ void drop_names_of_streets(std::string_view text, Matches& matches)
     });
 }
 
-// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials.
+// "serie PJN 604118 S. Pita mucho": the letters of a number are nobody's initials, nor is
+// "S/N 0M8X4KP217" a house without a number.
 void drop_names_in_numbers(Matches& matches)
 {
     std::vector<Span> numbers;
@@ -111,10 +112,12 @@ void drop_names_in_numbers(Matches& matches)
             numbers.push_back(match.span);
     constexpr std::size_t LONGEST_CODE = 4;
     std::erase_if(matches, [&](const DetectorMatch& match) {
-        return match.rule->category == PrivacyCategory::PERSON_NAME &&
-               std::ranges::any_of(numbers, [&](const Span& number) {
+        const bool is_name = match.rule->category == PrivacyCategory::PERSON_NAME;
+        const bool is_address = match.rule->category == PrivacyCategory::ADDRESS;
+        return (is_name || is_address) && std::ranges::any_of(numbers, [&](const Span& number) {
                    return number.overlaps(match.span) &&
-                          (match.span.start > number.start || match.span.size() <= LONGEST_CODE);
+                          (is_address ? match.span.end < number.end
+                                      : match.span.start > number.start || match.span.size() <= LONGEST_CODE);
                });
     });
 }
@@ -135,13 +138,15 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
     }
 }
 
-// "NHC: 0000000", "600 000 000", "11.111.111-1": what examples have, and nobody else.
-bool is_nobodys_number(std::string_view number)
+// "NHC: 0000000", "600 000 000", "11.111.111-1", "cédula 1.234.567": what examples have, and nobody else.
+bool is_nobodys_number(std::string_view number, bool is_foreign)
 {
     constexpr std::size_t FEWEST = 6;
     std::string digits(number);
     std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
     const std::size_t first_zero = digits.find_last_not_of('0') + 1;
+    if (is_foreign && digits.size() >= FEWEST && std::string_view("1234567890").starts_with(digits))
+        return true;
     return digits.size() >= FEWEST && (digits.find_first_not_of(digits[0]) == std::string::npos ||
                                        digits.size() - first_zero >= FEWEST + 1);
 }
@@ -152,14 +157,15 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
         const PrivacyCategory category = match.rule->category;
         return category != PrivacyCategory::PERSON_NAME && category != PrivacyCategory::ADDRESS &&
                category != PrivacyCategory::EMAIL && category != PrivacyCategory::AGE_OR_DATE &&
-               is_nobodys_number(match.span.of(text));
+               is_nobodys_number(match.span.of(text), match.rule == &rules::NATIONAL_ID);
     });
 }
 
 // Paco "el Churrero", Amparo la del Estanco
 void take_in_nicknames(std::string_view text, Matches& kept)
 {
-    static const Pattern nickname(R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»']
+    static const Pattern nickname(
+        R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] (?: \s \p{Lu}\p{L}+ ){0,2}
         | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
         # "manolito el de las bicicletas"
         | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");

@@ -216,6 +216,7 @@ TEST(Detector, FindsWhatCliniciansWrite)
         {"nacida el 17-ago-1952", "BIRTH_DATE «17-ago-1952»"},
         {"nacido en el 68", "BIRTH_DATE «68»"},
         {"nacida en enero del 41", "BIRTH_DATE «enero del 41»"},
+        {"nacida en enero, como su madre", ""},
         {"nací el 3 del 5 del 88", "BIRTH_DATE «3 del 5 del 88»"},
         {"El 17 de enero nació", "BIRTH_DATE «17 de enero»"},
         {"mi madre es del 57", "BIRTH_DATE «57»"},
@@ -279,6 +280,9 @@ TEST(Detector, KnowsOtherCountries)
         {"Mz. F Lt. 12", "ADDRESS_ES «Mz. F Lt. 12»"},
         {"Vive en la calle Ana López 5", "ADDRESS_ES «calle Ana López 5»"},
         {"Vive en Los Aromos 455", "ADDRESS_ES «Los Aromos 455»"},
+        {"Vive en el albergue de la calle Zorroaga 9", "ADDRESS_ES «el albergue de la calle Zorroaga 9»"},
+        {"Joaquín Requena 1847, apto. 302", "ADDRESS_ES «Joaquín Requena 1847, apto. 302»"},
+        {"CLABE 072 320 00417 882 1936", "IBAN «072 320 00417 882 1936»"},
 
         {"Cédula profesional 8841207", ""},
         {"Vive en Madrid 3 meses al año", ""},
@@ -311,6 +315,9 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"nacida la víspera de Reyes del cuarenta y siete",
          "BIRTH_DATE «la víspera de Reyes del cuarenta y siete»"},
         {"cumplió cien años el 12 de octubre", "BIRTH_DATE «12 de octubre»"},
+        {"Hoy, 8 de julio, cumples 80", "BIRTH_DATE «8 de julio»"},
+        {"nació el día de San Valentín", "BIRTH_DATE «el día de San Valentín»"},
+        {"el marcapasos, serie PJN 604118 H", "NUMBER_JUDGED «PJN 604118 H»"},
 
         {"la historia de ciento veinte mil trescientas personas", ""},
         {"ganamos tres a uno, cuatro a dos y cinco a cero", ""},
@@ -319,6 +326,18 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
 
     for (const auto& [text, found] : cases)
         EXPECT_EQ(found_in(text), found) << text;
+}
+
+TEST(Detector, AsksOfWhateverHasADigit)
+{
+    const std::string_view text =
+        "La 4-07 es Dariela, de la cuna 12, nacida el 11 de junio; su expediente acaba "
+        "en cuatro cuatro siete, raya, be. Firma como rocio_valv_88.";
+    std::vector<std::string> rows;
+    for (const Asked& asked : asked_rows(text))
+        rows.emplace_back(asked.span.of(text));
+    EXPECT_EQ(fmt::format("{}", fmt::join(rows, "; ")),
+              "4-07; 12; 11 de junio; rocio_valv_88; cuatro cuatro siete, raya, be");
 }
 
 // Where neither a street nor a number tells it. Whose home it is, is judged afterwards.
@@ -513,6 +532,14 @@ TEST(Detector, StopsLongTextsForThePatientInThem)
         });
     };
     EXPECT_FALSE(stops(prose + prose));
+
+    // What goes to an AI stands behind a long instruction, and whoever is named in it is offered to be
+    // hidden.
+    EXPECT_TRUE(std::ranges::any_of(detect(prose + "Mi vecina Carmen Ortega dejó la sal."),
+                                    [](const DetectorMatch& match) {
+                                        return match.rule->category == PrivacyCategory::PERSON_NAME &&
+                                               match.severity() == PrivacySeverity::MEDIUM;
+                                    }));
     EXPECT_TRUE(
         stops(prose + "El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.\n\n" + prose));
 }
@@ -604,7 +631,7 @@ TEST(Detector, ReadsNumbersAsPeopleWriteAndSayThem)
          "EMAIL «marta guion bajo gil setenta y dos arroba correo punto es»"},
         {"apellido bongiovanni", "NAME_CALLED «bongiovanni»"},
         {"apellidos compuestos", ""},
-        {"la calle Arenal, encima de la farmacia, en el número 12",
+        {"vive en la calle Arenal, encima de la farmacia, en el número 12",
          "ADDRESS_ES «calle Arenal, encima de la farmacia, en el número 12»"},
         {"Monta el clip A7_0123456.MOV y luego el C0021.MP4, que está mejor de luz y de sonido.", ""},
     };

@@ -1,4 +1,5 @@
 #include "core/text.h"
+#include "privacy/detector/number_words.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/phone_words.h"
 #include "privacy/detector/rules.h"
@@ -20,10 +21,6 @@ struct SaidRow {
     std::size_t numbers = 0;
 };
 
-const std::string NUMBER =
-    R"( (?: cero | uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once
-    | doce | trece | catorce | quince | dieci\p{L}{3,6} | veint[ei]\p{L}{0,7} | treinta | cuarenta | cincuenta | sesenta
-    | setenta | ochenta | noventa | \p{L}{3,6}cientos | quinientos | cien(?:to)? | mil | mill[oó]n(?:es)? ) )";
 const std::string SIGN = R"( (?: gui[oó]n | raya | barra | punto ) )";
 const std::string GAP = R"( [\h,…–-]{1,4} )";
 
@@ -166,7 +163,8 @@ void find_spelled(std::string_view text, Matches& matches)
     static const std::string LETTER =
         R"( (?: [a-z] | be | ce | de | efe | ge | hache | jota | ka | ele | eme | ene | eñe
         | pe | cu | erre? | ese | te | uve | ve | equis | zeta ) )";
-    static const std::string PART = "(?: " + NUMBER + " | " + LETTER + " | " + SIGN + R"( | \d{1,4} ) \b )";
+    static const std::string PART =
+        "(?: " + NUMBER_WORD + " | " + LETTER + " | " + SIGN + R"( | \d{1,4} ) \b )";
     static const Pattern pattern(
         R"( (?i) \b ( curp | tarjeta | cip | sip | nuhsa | serie | matr[ií]cula | placa | pasaporte | nie | rfc | expediente
         | historia ) \b [^.;:\n\d]{0,28}? (?: [\h,:] ){1,2} ( )" +
@@ -191,9 +189,10 @@ void find_spelled(std::string_view text, Matches& matches)
 
 std::vector<SaidRow> said_rows(std::string_view text)
 {
-    static const Pattern pattern("(?i) \\b (?: " + NUMBER + " | \\d{1,4} (?= " + GAP + " (?: " + NUMBER +
-                                 " | " + SIGN + " ) \\b ) ) (?: " + GAP + " (?: y \\h )? (?: " + SIGN + " " +
-                                 GAP + " )? (?: " + NUMBER + " | \\d{1,4} ) \\b ){1,15}+");
+    static const Pattern pattern("(?i) \\b (?: " + NUMBER_WORD + " | \\d{1,4} (?= " + GAP +
+                                 " (?: " + NUMBER_WORD + " | " + SIGN + " ) \\b ) ) (?: " + GAP +
+                                 " (?: y \\h )? (?: " + SIGN + " " + GAP + " )? (?: " + NUMBER_WORD +
+                                 " | \\d{1,4} ) \\b ){1,15}+");
     // "h e v a cuarenta y ocho cero dos m o c r s r"
     static const Pattern letters_before(R"( (?i) (?: \b [a-z] \h ){3,8} $ )");
     static const Pattern letters_behind(R"( (?i) ^ (?: \h [a-z] \b ){3,8} )");

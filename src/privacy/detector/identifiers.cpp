@@ -357,7 +357,9 @@ void find_social_security_numbers(const Numbers& numbers, Matches& matches)
 void find_bank_accounts(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(R"( \b [A-Z]{2} \d{2} (?: \s? \d{4} ){4,5} (?: \s? \d{1,4} )? \b
-        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b )");
+        | \b (?i: ES ) \h? \d (?: [\h-]? \d ){21} \b
+        | (?<! \d | \d [\h-] ) \d{4} [\h-] \d{4} [\h-] \d{2} [\h-] \d{10} \b
+        | (?<= \b CLABE \h | \b CLABE : \h ) \d (?: [\h-]? \d ){17} \b )");
     for (const Match& match : numbers.find_long(pattern))
         matches.push_back({&rules::IBAN, match[0]});
 }
@@ -366,7 +368,7 @@ void find_number_plates(const Numbers& numbers, Matches& matches)
 {
     const std::string_view text = numbers.text;
     static const Pattern pattern(R"( \b (?: \d{4} [ -]? [BCDFGHJKLMNPRSTVWXYZ]{3}
-        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} ) \b )");
+        | [A-Z]{1,2} [ -]? \d{4} [ -]? [A-Z]{1,3} | [A-Z]{3} [ -]? \d{3,4} | [A-Z]{3} - \d\d - \d\d ) \b )");
     static constexpr std::string_view labels[] = {
         "matrícula",  "matricula", "vehículo",  "vehiculo", "coche",   "plate",
         "ambulancia", "furgoneta", "opel",      "renault",  "peugeot", "toyota",
@@ -385,7 +387,7 @@ void find_device_numbers(std::string_view text, Matches& matches)
         | implante | aud[ií]fono | bomba \h de \h (?: insulina | infusi[oó]n ) | ox[ií]geno | aparato ) \b )");
     static const Pattern number(R"( (?<! [\pL\d] ) (?! [A-Z]{0,3} [\h-]? (?: 19 | 20 ) \d\d \b )
         (?= (?: [\h-]? [A-Z]{0,4} [\h-]? \d ){5} ) (?= [\d\h-]{0,16} [A-Z] )
-        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
+        (?: [A-Z]{2,3} [\h-] )? [A-Z\d]{2,12} (?: - [A-Z\d]{2,10} | \h \d{3} ){0,3} (?: [\h-] [A-Z] \b )? (?! [\pL\d] ) )");
     static const Pattern said_before(
         R"( (?i) (?: \b serie | \b S/N | \b SN | \b modelo | \b n[uú]mero | \b REF
         | \b es \h el ) ,? :? \h? $ )");

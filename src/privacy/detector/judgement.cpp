@@ -125,6 +125,7 @@ Clues::Clues(std::string_view text, const Matches& found) : text(text)
         at = end;
     }
     kinds.resize(tokens.size());
+    beginnings.resize(tokens.size());
     for (const DetectorMatch& match : found)
         finds.emplace_back(match.span.start, std::string(match.rule->name));
     std::ranges::sort(finds, {}, [](const auto& find) { return find.first; });
@@ -168,8 +169,12 @@ std::vector<Asked> asked_homes(std::string_view text)
     constexpr std::size_t LONGEST = 50;
     constexpr std::string_view MARKS = ".,;:!?()\n\"";
     std::vector<Asked> asked;
+    std::size_t clause_end = 0;
     for (std::size_t start = text.find_first_not_of(' '); start < text.size();) {
-        std::size_t end = std::min(text.find_first_of(MARKS, start), text.size());
+        // What a program has written down may be one clause from its first word to its last.
+        if (start >= clause_end)
+            clause_end = std::min(text.find_first_of(MARKS, start), text.size());
+        std::size_t end = clause_end;
         // Equal parts of what is longer.
         const std::size_t count = (end - start) / LONGEST + 1;
         if (count > 1)

@@ -18,6 +18,8 @@ namespace vellamor::privacy
 enum class Question : char {
     // Does this number tell who somebody is?
     NUMBER = '#',
+    // The same of whatever has a digit or is said in numbers, in a text that may tell of such a person.
+    ROW = 'r',
     // Is what a rule has found really about such a person?
     FIND = '!',
     // Does this text tell of such a person?
@@ -44,6 +46,7 @@ struct Asked {
 // What may tell who somebody is though no rule knows it: odd codes, rows of said digits, accounts, days,
 // beds.
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
+std::vector<Asked> asked_rows(std::string_view text);
 std::vector<Asked> asked_finds(const Matches& found);
 // What stands between two marks; of speech, which has none, a few words at a time.
 std::vector<Asked> asked_homes(std::string_view text);
@@ -83,9 +86,14 @@ private:
     const ClueWord& kind(std::size_t token) const;
 
     // What words of one stem share.
-    ClueWord beginning(std::size_t token) const
+    const ClueWord& beginning(std::size_t token) const
     {
-        return {std::string(privacy::after(word(token).text, 0, 5))};
+        if (token >= tokens.size())
+            return EDGE;
+        ClueWord& known = beginnings[token];
+        if (known.text.empty())
+            known = std::string(privacy::after(word(token).text, 0, 5));
+        return known;
     }
 
     const ClueWord& word(std::size_t token) const
@@ -103,6 +111,7 @@ private:
     std::vector<Token> tokens;
     // Of each token once it was asked for.
     mutable std::vector<const ClueWord*> kinds;
+    mutable std::vector<ClueWord> beginnings;
     // What the rules have found, in the order of the text: all, and other data than names.
     std::vector<std::pair<std::size_t, ClueWord>> finds;
     std::vector<std::pair<std::size_t, ClueWord>> others;
@@ -129,7 +138,7 @@ void Clues::of_text(const Span& part, const Take& take) const
         const std::string& text = word(token).text;
         take_once("says", word(token), NOTHING);
         if (text.size() > 5)
-            take_once("begins", ClueWord(std::string(after(text, 0, 5))), NOTHING);
+            take_once("begins", beginning(token), NOTHING);
         if (token + 1 < end)
             take_once("pair", word(token), word(token + 1));
         take_once("about", kind(token), NOTHING);
@@ -217,7 +226,7 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
         take_once(side, word(token));
         take_once({"about", 0.5f}, kind(token));
         if (word(token).text.size() > 5)
-            take_once({"begins", 0.5f}, ClueWord(std::string(privacy::after(word(token).text, 0, 5))));
+            take_once({"begins", 0.5f}, beginning(token));
     };
     for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
         take_around({"near-", 0.5f}, token);
@@ -241,7 +250,10 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name);
 template <class Take>
 void Clues::of(const Person& person, const std::vector<NameWord>& words, const Take& take) const
 {
-    if (std::ranges::any_of(person.names, [&](const Span& name) { return is_told_as_patient(text, name); }))
+    // Soon, if at all.
+    constexpr std::size_t FIRST = 6;
+    const std::span<const Span> first_names(person.names.data(), std::min(person.names.size(), FIRST));
+    if (std::ranges::any_of(first_names, [&](const Span& name) { return is_told_as_patient(text, name); }))
         take(Clue{"told", NOTHING, NOTHING}, 1);
 
     // What is said again and again is no new proof each time.
@@ -294,7 +306,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     take(Clue{"any", NOTHING, NOTHING});
     take(Clue{"form", asked.form, NOTHING});
-    if (asked.question == Question::NUMBER)
+    if (asked.question == Question::NUMBER || asked.question == Question::ROW)
         take(Clue{"joined", asked.size, asked.form});
     take(Clue{"-1", before(1), NOTHING});
     take(Clue{"-2", before(2), NOTHING});

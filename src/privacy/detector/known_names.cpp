@@ -112,10 +112,14 @@ Matches find_small_again(const NameReader& reader, const Matches& kept)
         if (match.rule->category != PrivacyCategory::PERSON_NAME ||
             text::is_upper_case(text::first_character(match.span.of(text))) || names.size() >= MOST)
             continue;
-        for (const std::string_view word : text::split_white_space(match.span.of(text)))
-            if (const KnownWord known = known_word(word);
-                word.size() >= SHORTEST && !known.is_ordinary && !known.is_no_name)
+        const auto words = text::split_white_space(match.span.of(text));
+        for (const std::string_view word : words) {
+            const KnownWord known = known_word(word);
+            // "wilson arboleda" is "el arboleda" later on.
+            const bool is_surname = known.is_surname && word.data() != words.front().data();
+            if (word.size() >= SHORTEST && (!known.is_ordinary || is_surname) && !known.is_no_name)
                 names.emplace(word, &match);
+        }
     }
     Matches again;
     for (const auto& [name, match] : names)

@@ -72,7 +72,12 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                     clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
                 }
         // Nobody asks it of a text that tells of no patient.
-        if (!data.empty())
+        if (!data.empty()) {
+            for (const Asked& asked : asked_rows(text))
+                if (const auto is_right = answer(asked, data)) {
+                    lesson.begin_example(static_cast<char>(asked.question), *is_right);
+                    clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
+                }
             for (const Asked& asked : asked_homes(text)) {
                 std::size_t common = 0;
                 for (const MarkedDatum& datum : data)
@@ -84,6 +89,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 lesson.begin_example(static_cast<char>(asked.question), common > 0);
                 clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
             }
+        }
         for (const Person& person : people_in(reader, found))
             if (const auto is_right = answer(person, data)) {
                 lesson.begin_example(static_cast<char>(Question::PERSON), *is_right);

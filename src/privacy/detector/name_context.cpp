@@ -2,15 +2,18 @@
 
 #include "privacy/detector/name_words.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 namespace vellamor::privacy
 {
 
 bool is_cited(std::string_view text, const Span& name)
 {
-    static const Pattern citation(R"( ^ \s* (?: (?i: et\ al | y\ col | &\  )
-        | \( (?: [0-9]{4} | [0-9]{0,3} $ )
-        | (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | TF | TEL | TLF | FN ) \b | F\.\h?(?i:n) )
+    // On the next line stands a label: "Emilia Gil\nC. I. 172655809".
+    static const Pattern citation(
+        R"( ^ (?: \s* (?: (?i: et\ al | y\ col | &\  ) | \( (?: [0-9]{4} | [0-9]{0,3} $ ) )
+        | \h* (?! (?: DNI | NIF | NIE | NHC | NSS | TSI | TIS | CIP | SIP | HC | CI | CC | TF | TEL | TLF | FN ) \b
+            | F\.\h?(?i:n) | [CH]\.\h?[CI] )
           [A-Z]{1,3} (?: [,.;:] | \ and\b | \ y\b ) ) )");
     // "Jefferson T. Physical interventions … 2023", "Isidro-Urdaci A. et al.": in a reference the initial is
     // the author's.
@@ -160,6 +163,13 @@ bool is_told_as_patient(std::string_view text, const Span& name)
            after_name.occurs_in(after(text, name.end, 64));
 }
 
+bool is_named_for_role(std::string_view text, const Span& name)
+{
+    // Few are, and only of these more is asked.
+    return (has_public_role(text, name) || is_public_person(name.of(text))) &&
+           bearer_of(text, name) == Bearer::PUBLIC;
+}
+
 Bearer bearer_of(std::string_view text, const Span& name)
 {
     if (is_told_as_patient(text, name))
@@ -168,6 +178,26 @@ Bearer bearer_of(std::string_view text, const Span& name)
     if (has_public_role(text, name) || is_public_person(name.of(text)))
         return is_clinical && !is_public_person(name.of(text)) ? Bearer::ANYBODY : Bearer::PUBLIC;
     return is_clinical && !is_among_public_matters(text, name) ? Bearer::PATIENT : Bearer::ANYBODY;
+}
+
+bool follows_relative(std::string_view text, std::size_t name)
+{
+    static const WordList relatives(
+        R"(marido mujer esposa esposo pareja hijo hija madre padre hermano hermana nieto nieta
+        abuelo abuela sobrino sobrina tio tia suegro suegra cunado cunada primo prima novio novia yerno nuera vecino
+        vecina cuidador cuidadora)");
+    static const WordList whose("mi tu su sus nuestro nuestra");
+    std::string_view rest = before(text, name, 40);
+    if (!rest.ends_with(' '))
+        return false;
+    rest.remove_suffix(rest.ends_with(", ") ? 2 : 1);
+    const auto take_word = [&] {
+        const std::size_t start = rest.find_last_of(" \n\"(") + 1;
+        const std::string_view word = rest.substr(start);
+        rest = rest.substr(0, start - std::min<std::size_t>(start, 1));
+        return word;
+    };
+    return relatives.contains(take_word()) && whose.contains(take_word());
 }
 
 }

@@ -17,8 +17,13 @@ bool is_told_as_patient(std::string_view text, const Span& name);
 // "La enfermera Ana Gil", "Ana Gil, consejera de Salud": named for what they do, wrote or said.
 bool has_public_role(std::string_view text, const Span& name);
 
+// "su marido, Curro", "mi vecina Casta": whatever is written with a capital there, and nobody public.
+bool follows_relative(std::string_view text, std::size_t name);
+
 enum class Bearer { PUBLIC, ANYBODY, PATIENT };
 
 Bearer bearer_of(std::string_view text, const Span& name);
+// Whether that is PUBLIC.
+bool is_named_for_role(std::string_view text, const Span& name);
 
 }

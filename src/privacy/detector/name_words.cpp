@@ -92,7 +92,8 @@ bool is_clinical_term(std::string_view word)
     static constexpr std::string_view endings[] = {
         "itis",   "osis",   "patia",   "algia",   "emia",      "ectomia", "ostomia", "plastia",
         "scopia", "grafia", "grama",   "cultivo", "metria",    "terapia", "cilina",  "micina",
-        "prazol", "sartan", "statina", "azepam",  "floxacino", "parina",  "plejia",  "plegia"};
+        "prazol", "sartan", "statina", "azepam",  "floxacino", "parina",  "plejia",  "plegia",
+        "ologo",  "ologa",  "ologia",  "fungico", "biotico",   "iatra",   "termia",  "scopio"};
     return std::ranges::any_of(endings, [&](std::string_view ending) {
         return word.size() > ending.size() + 2 && word.ends_with(ending);
     });
@@ -258,11 +259,19 @@ bool is_small_name_here(std::string_view text, const Span& word)
            (next && !is_ordinary(plain_latin((*next)[1].of(rest))));
 }
 
-// "julio" is a month and "marina" an army's, but behind a name they are surnames or second names.
+// "julio" is a month, "marina" an army's and "rosa" a colour, but behind a name they are surnames or second
+// names.
+bool is_rather_word(std::string_view folded)
+{
+    static const WordList words(R"(julio tomas marina ariel salva armando angel martin santos domingo
+        rabia gala mia maximo lea dana iban moda diana ida pepino iman tome aura
+        rosa azul luz mar sol segundo perfecto justo norma miren abril gracia dulce linda alma clara celeste
+        coral perla aurora esperanza gloria victoria dolores segunda prima primo visita flaca flaco ale paz)");
+    return words.contains(folded);
+}
+
 bool begins_small_name(std::string_view text, const Span& word, const KnownWord& known)
 {
-    static const WordList other_words(R"(julio tomas marina ariel salva armando angel martin santos domingo
-        rabia gala mia maximo lea dana iban moda diana ida pepino iman tome aura)");
     static const Pattern title(R"( (?i) \b (?: señora? | sra? | srta | familia ) \.? \s $ )");
     if (!known.is_given_name) {
         // "gonzalez norma", as lists have it
@@ -274,7 +283,7 @@ bool begins_small_name(std::string_view text, const Span& word, const KnownWord&
                ((second.is_given_name && second.is_sure_name()) ||
                 title.occurs_in(before(text, word.start, 12)));
     }
-    return (known.is_sure_name() && !other_words.contains(word.of(text))) || is_small_name_here(text, word);
+    return (known.is_sure_name() && !is_rather_word(word.of(text))) || is_small_name_here(text, word);
 }
 
 // "irene valdeolivas": what follows a name and is no word is a surname that no list has.
@@ -308,11 +317,12 @@ bool has_capitals(std::string_view text)
 // In such a text, whatever is a given name or no word at all may be somebody: "la lela", "mi primo nolo".
 KnownWord spoken_name(std::string_view word, const KnownWord& known)
 {
-    constexpr std::size_t SHORTEST = 3;
-    if (known.is_given_name || word.size() < SHORTEST)
-        return known;
+    constexpr std::size_t SHORTEST = 4;
     const std::string folded = plain_latin(word);
-    if (is_ordinary(folded) || look_up(folded).is_no_name || is_clinical_term(folded) || is_inflected(folded))
+    if (known.is_given_name)
+        return is_rather_word(folded) ? KnownWord() : known;
+    if (folded.size() < SHORTEST || is_ordinary(folded) || look_up(folded).is_no_name ||
+        is_clinical_term(folded) || is_inflected(folded))
         return {};
     KnownWord name = known;
     name.is_given_name = true;

@@ -168,27 +168,6 @@ void find_bare(const NameReader& reader, Matches& matches)
     }
 }
 
-// "su marido, Curro", "mi mujer, Casta": whatever is written with a capital there
-bool follows_relative(std::string_view text, std::size_t name)
-{
-    static const WordList relatives(
-        R"(marido mujer esposa esposo pareja hijo hija madre padre hermano hermana nieto nieta
-        abuelo abuela sobrino sobrina tio tia suegro suegra cunado cunada primo prima novio novia yerno nuera vecino
-        vecina cuidador cuidadora)");
-    static const WordList whose("mi tu su sus nuestro nuestra");
-    std::string_view rest = before(text, name, 40);
-    if (!rest.ends_with(' '))
-        return false;
-    rest.remove_suffix(rest.ends_with(", ") ? 2 : 1);
-    const auto take_word = [&] {
-        const std::size_t start = rest.rfind(' ') + 1;
-        const std::string_view word = rest.substr(start);
-        rest = rest.substr(0, start - std::min<std::size_t>(start, 1));
-        return word;
-    };
-    return relatives.contains(take_word()) && whose.contains(take_word());
-}
-
 // "Avisa a Txomin", "su mujer, Felisa", "operamos a Quique Barberá": whatever stands there is somebody.
 void find_mentioned(const NameReader& reader, Matches& matches)
 {
@@ -231,14 +210,12 @@ void find_mentioned(const NameReader& reader, Matches& matches)
             follows_relative(reader.text, word.span.start))
             if (const auto name = reader.name_at(word.span.start))
                 add_name(rules::NAME_LONE, *name, matches);
-    for (const Name& name : reader.lone_given_names()) {
-        if (names_a_thing(reader.text, name.span) || is_cited(reader.text, name.span))
-            continue;
-        const Bearer bearer = bearer_of(reader.text, name.span);
-        if (bearer == Bearer::PATIENT || familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
-            explained.occurs_in(after(reader.text, name.span.end, 32)) || bearer == Bearer::ANYBODY)
+    for (const Name& name : reader.lone_given_names())
+        if (!names_a_thing(reader.text, name.span) && !is_cited(reader.text, name.span) &&
+            (!is_named_for_role(reader.text, name.span) ||
+             familiar.occurs_in(before(reader.text, name.span.start, 4)) ||
+             explained.occurs_in(after(reader.text, name.span.end, 32))))
             add_name(rules::NAME_LONE, name, matches);
-    }
     for (const Name& name : names_behind(family, reader))
         if (name.has_known_word)
             add_name(rules::NAME_LONE, name, matches);

@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/judgement.h"
+#include "privacy/detector/number_words.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
 
@@ -94,6 +95,41 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
 
 }
 
+// "cuna 12", "la 4-07", "0412-2025", "cuatro cuatro siete, raya, be", "11 de junio", "rocio_valv_88"
+std::vector<Asked> asked_rows(std::string_view text)
+{
+    static const std::string MONTH =
+        R"( (?: enero | febrero | marzo | abril | mayo | junio | julio | agosto | sep?tiembre | octubre | noviembre
+        | diciembre | este \h mes ) )";
+    static const Pattern row(
+        R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
+        | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
+            (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
+        MONTH + R"( \b )?+
+        | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
+    static const Pattern said(
+        R"( \b )" + NUMBER_WORD + R"( (?: \h de \h )" + MONTH + R"( | (?: [\h,]{1,2} (?: y \h )?
+        (?: )" +
+        NUMBER_WORD +
+        R"( | raya | gui[oó]n | barra ) \b )++ (?: ,? \h (?: [bcdfghj-nprstvwxz] e? | ventana | puerta ) \b )?+ ) )");
+    // A whole date is found by rules, and a year alone is everybody's.
+    static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
+    static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
+    std::vector<Asked> asked;
+    for (const Match& match : row.find_all(text)) {
+        const std::string_view found = match[0].of(text);
+        if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
+            continue;
+        asked.push_back({Question::ROW, match[0], form_of_number(found),
+                         std::to_string(std::ranges::count_if(found, text::is_digit))});
+    }
+    for (const Match& match : said.find_all(text))
+        if (!year_behind.occurs_in(after(text, match[0].end, 12)))
+            asked.push_back({Question::ROW, match[0], std::string("said"),
+                             std::to_string(text::words(match[0].of(text)).size())});
+    return asked;
+}
+
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
 {
     std::vector<Asked> asked;
@@ -117,10 +153,8 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
         asked.push_back({Question::NUMBER, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
     // "la niña de la cama nueve", "cama quinientos seis ventana", "cuna 12", "la 507 ventana"
     static const Pattern said_bed(R"( (?i) \b (?: cama | habitaci[oó]n | cuna | incubadora | pieza ) \h
-        ( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece | catorce | quince
-            | dieci\p{L}{3,6} | veint[ei]\p{L}{0,7} | treinta | cuarenta | (?: \p{L}{3,6}cientos | quinientos | cien(?:to)? )
-                (?: \h \p{L}{3,12} (?= \h (?: ventana | puerta | pasillo | y \b ) ) )? )
-            (?: \h y \h \p{L}{3,6} )? (?: \h (?: ventana | puerta | pasillo ) \b )? ) \b
+        ( )" + NUMBER_WORD + R"( (?: \h (?: y \h )? )" +
+                                  NUMBER_WORD + R"( ){0,3} (?: \h (?: ventana | puerta | pasillo ) )? ) \b
         | (?: cuna | incubadora ) \h ( (?: [A-Z] - )? \d{1,3} ) \b | \b ( \d{1,3} \h ventana ) \b )");
     for (const Match& match : said_bed.find_all(text))
         for (std::size_t group = 1; group < match.size(); ++group)

@@ -66,23 +66,24 @@ std::vector<Span> other_names(const NameReader& reader, const std::vector<Span>&
             return !words[word].known.is_no_name && is_free(words[word].span);
         };
         // "J. P. V.", "A. Zuleta"
-        const bool is_initial =
-            words[first].shape == Shape::INITIAL && byte_at(reader.text, words[first].span.end) == '.';
-        if (!may_be_name(first) || (words[first].shape == Shape::INITIAL && !is_initial))
+        const auto is_initial = [&] {
+            return words[first].shape == Shape::INITIAL && byte_at(reader.text, words[first].span.end) == '.';
+        };
+        if (!may_be_name(first) || (words[first].shape == Shape::INITIAL && !is_initial()))
             continue;
         while (end < words.size() && end - first < MOST_WORDS && follows(words[end]) && may_be_name(end))
             ++end;
         const auto is_mere_word = [&] {
             const auto& [span, shape, link, known] = words[first];
-            return !known.is_name() &&
+            return !known.is_given_name && !known.is_sure_name() &&
                    (span.size() < FEWEST_LETTERS ||
                     ((known.is_ordinary || is_inflected(plain_latin(span.of(reader.text)))) &&
                      (shape == Shape::CAPITALS || begins_sentence(reader.text, span.start))));
         };
         // "Soy Marta"
-        while (!is_initial && first < end && is_mere_word())
+        while (first < end && !is_initial() && is_mere_word())
             ++first;
-        if (first == end || (is_initial && end - first == 1))
+        if (first == end || (is_initial() && end - first == 1))
             continue;
         const Span name{words[first].span.start, words[end - 1].span.end};
         // "vecina de Getafe"

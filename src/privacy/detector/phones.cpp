@@ -41,7 +41,7 @@ bool is_service_line(std::string_view number)
 
 void find_international(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
+    static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] | \d \h ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
                                  "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{1,4} (?: " + GAP +
                                  "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {

@@ -18,9 +18,11 @@ namespace
 // weren't learned.
 
 // From here on a text tells of a patient.
-constexpr double PATIENT = -0.2;
+constexpr double PATIENT = 0.1;
 // From here on it may: whoever is named is hidden, and nothing stopped.
 constexpr double MAYBE_PATIENT = -0.8;
+// From here on a closer look is worth its time.
+constexpr double CLOSER_LOOK = -0.2;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
 constexpr double SURE_TOLD = -0.5;
@@ -29,6 +31,7 @@ constexpr double SURE_TOLD = -0.5;
 constexpr double TITLED_BESIDE_PATIENT = -7;
 constexpr double SOMEBODY_BESIDE_PATIENT = -6;
 constexpr double SOMEBODY = -1;
+constexpr double NEIGHBOUR = -3;
 // From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
 constexpr double SURE_FIND = -1.8;
 constexpr double SURE_LABELLED = -4.5;
@@ -38,11 +41,12 @@ constexpr double LENGTH_FOR_LABELLED = 1.25;
 // still be told whose address it is.
 constexpr double SOME_FIND = -3;
 constexpr double SOME_LABELLED = -4.5;
-constexpr double SOME_MAIL = -5;
+constexpr double SOME_MAIL = -6;
 // Where a patient may live, by the words alone, and by those beside them as well.
 constexpr double HOME = -2.5;
 constexpr double HOME_BESIDE_HOME = -4;
 constexpr double NUMBER = -1.5;
+constexpr double ROW = -1;
 constexpr double SURE_BIRTH_DATE = 0;
 
 // Where less is said, there is nothing to judge by.
@@ -113,11 +117,15 @@ public:
                                                 return is_told_as_patient(text, name);
                                             }));
             const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
-            const Judged judged{.is_patient = is_beside_patient &&
-                                              (total > SURE_PERSON || odds[person] == top) &&
-                                              !is_any([&](const Span& name) { return invented.is(name); }),
-                                .is_somebody = total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                                .is_titled = total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+            // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
+            const bool is_neighbour = own > NEIGHBOUR && is_any([&](const Span& name) {
+                                          return follows_relative(text, name.start);
+                                      });
+            const Judged judged{
+                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
+                              !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_somebody = is_neighbour || total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                .is_titled = is_neighbour || total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -207,8 +215,7 @@ public:
     // meant.
     void add_homes()
     {
-        if (!has_sure_datum &&
-            std::ranges::none_of(parts, [](const auto& part) { return part.second > MAYBE_PATIENT; }))
+        if (!may_tell_of_patient())
             return;
         const auto asked = asked_homes(text);
         const auto odds_of_homes = judge(clues, asked);
@@ -227,7 +234,41 @@ public:
         }
     }
 
+    // Nor have the numbers of a bed, of a sample or of a birthday.
+    void add_rows()
+    {
+        if (!may_tell_of_patient())
+            return;
+        std::vector<bool> is_taken(text.size());
+        for (const DetectorMatch& match : found)
+            if (match.severity() != PrivacySeverity::LOW && !is_code(match))
+                std::fill(is_taken.begin() + match.span.start, is_taken.begin() + match.span.end, true);
+        const auto asked = asked_rows(text);
+        const auto odds_of_rows = judge(clues, asked);
+        for (std::size_t row = 0; row < asked.size(); ++row) {
+            const Span& span = asked[row].span;
+            const auto end = is_taken.begin() + span.end;
+            if (odds_of_rows[row] + std::min(odds_at(span.start), 0.0) > ROW &&
+                std::find(is_taken.begin() + span.start, end, true) == end)
+                found.push_back({&rules::NUMBER_JUDGED, span});
+        }
+    }
+
 private:
+    // "DVX 770318 R"
+    bool is_code(const DetectorMatch& name) const
+    {
+        constexpr std::size_t LONGEST_CODE = 4;
+        return name.rule == &rules::NAME_JUDGED && name.span.size() <= LONGEST_CODE &&
+               name.span.end + 1 < text.size() && text::is_digit(text[name.span.end + 1]);
+    }
+
+    bool may_tell_of_patient() const
+    {
+        return has_sure_datum ||
+               std::ranges::any_of(parts, [](const auto& part) { return part.second > CLOSER_LOOK; });
+    }
+
     // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
     void add_free_parts(const Span& home, const std::vector<Span>& taken)
     {
@@ -351,6 +392,7 @@ void weigh(const NameReader& reader, Matches& found)
     weighing.judge_people();
     weighing.add_numbers();
     weighing.add_homes();
+    weighing.add_rows();
     std::erase_if(found, [](const DetectorMatch& match) { return match.rule == &rules::SAID_NUMBER; });
 }
 

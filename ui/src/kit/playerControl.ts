@@ -6,8 +6,8 @@ const MILLISECOND = 1_000_000;
 const SPEEDS = [1, 2, 4];
 // After so many milliseconds a jump from the end won't arrive any more.
 const PATIENCE = 300;
-// After so many, one that should play but stands still is loaded again: now and then, the program's window forgets to
-// fetch the rest of a file. On a busy computer it may only be slow, so it gets twice as long each time.
+// After so many, one that should play but stands still is loaded again. On a busy computer it may only be slow, so it
+// gets twice as long each time.
 const LONGEST_STANDSTILL = 1500;
 const MOST_RELOADS = 4;
 

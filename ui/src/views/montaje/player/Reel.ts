@@ -14,6 +14,8 @@ const LONGEST_STANDSTILL = 1000;
 // Once it has run for so long, it was no slow computer.
 const WELL = 5000;
 
+type Run = { ordered: number; from: number; hasMoved: boolean };
+
 let sound: AudioContext | undefined;
 
 function amplify(element: HTMLMediaElement) {
@@ -45,10 +47,11 @@ export class Reel {
     // Where it stands since: the element may tell some milliseconds more or less, and would be sent there for ever.
     #place: number | null = null;
     #seekedAt = 0;
-    #run: { ordered: number; from: number; hasMoved: boolean } | null = null;
+    #run: Run | null = null;
     #told = 0;
     #time = 0;
     #toldAt = 0;
+    #remindedAt = 0;
     #patience = LONGEST_STANDSTILL;
 
     constructor(
@@ -124,23 +127,23 @@ export class Reel {
 
     run(speed: number) {
         const { element } = this;
-        const standing = performance.now() - Math.max(this.since, this.#toldAt);
-        if (this.#run && !element.ended && standing > this.#patience) {
+        const wall = performance.now();
+        const standing = this.#run && !element.ended ? wall - Math.max(this.since, this.#toldAt) : 0;
+        if (standing > this.#patience) {
             this.#patience *= 2;
             this.#target = element.currentTime * SECOND;
             this.#run = null;
             this.#isSeeking = false;
             element.load();
+        } else if (this.#run && standing > STANDS && wall - this.#remindedAt > STANDS) {
+            // Told to play in the moment in which it stops, the program's window forgets it.
+            this.#remindedAt = wall;
+            element.pause();
+            this.#play({ ...this.#run });
         }
         if (element.playbackRate !== speed) element.playbackRate = speed;
         if (this.#run || !this.isReady || this.hasFailed) return;
-        const run = { ordered: performance.now(), from: element.currentTime * SECOND, hasMoved: false };
-        this.#run = run;
-        this.#place = null;
-        // Unless it was stopped meanwhile, it is tried again with the next frame.
-        element.play().catch(() => {
-            if (this.#run === run) this.#run = null;
-        });
+        this.#play({ ordered: wall, from: element.currentTime * SECOND, hasMoved: false });
     }
 
     hear(volume: number) {
@@ -157,6 +160,15 @@ export class Reel {
         this.#gain?.disconnect();
         this.element.removeAttribute("src");
         this.element.load();
+    }
+
+    #play(run: Run) {
+        this.#run = run;
+        this.#place = null;
+        // Unless it was stopped meanwhile, it is tried again with the next frame.
+        this.element.play().catch(() => {
+            if (this.#run === run) this.#run = null;
+        });
     }
 
     #seek() {

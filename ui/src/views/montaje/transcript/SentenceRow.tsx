@@ -98,8 +98,8 @@ export const SentenceRow = memo(function SentenceRow({
     }
 
     const unsafe = runs.flatMap(({ cut, isStart }) => {
-        const message = cut && isStart && issueOf(cut);
-        return message ? [{ cut, message }] : [];
+        const issue = cut && isStart && issueOf(cut);
+        return issue ? [{ cut, ...issue }] : [];
     });
     return (
         <div className="transcript__sentence">
@@ -127,9 +127,12 @@ export const SentenceRow = memo(function SentenceRow({
                         <Icon name="pen" size={12} /> Corregido a mano
                     </p>
                 )}
-                {unsafe.map(({ cut, message }) => (
-                    <p key={cut.id} className="transcript__unsafe">
-                        <Icon name="octagon" size={14} />
+                {unsafe.map(({ cut, message, blocking }) => (
+                    <p
+                        key={cut.id}
+                        className={names("transcript__unsafe", !blocking && "transcript__unsafe--asks")}
+                    >
+                        <Icon name={blocking ? "octagon" : "triangle"} size={14} />
                         <span>{message}</span>
                         <Button decides size="sm" onClick={() => actions.toggleCut(cut)}>
                             Devolver

@@ -37,7 +37,7 @@ export function useCuts(
     useParts(cuts, idsOf);
     const taken = cuts.filter(({ accepted }) => accepted);
 
-    // Cuts without which a sentence says something else.
+    // Cuts that make the rest say something else, or may do so.
     const safety = useMethod(
         "analysis.safety_check",
         taken.length > 0
@@ -47,12 +47,10 @@ export function useCuts(
     );
     const found = taken.length > 0 ? safety.data?.editorial_safety.issues : undefined;
     const issueOf = useMemo(() => {
-        const messages = new Map(
-            found
-                ?.filter(({ blocking, range }) => blocking && range)
-                .map(({ range, message }) => [rangeKey(range as TimeRange), message]),
+        const issues = new Map(
+            found?.flatMap((issue) => (issue.range ? [[rangeKey(issue.range), issue] as const] : [])),
         );
-        return ({ accepted, range }: CutSuggestion) => (accepted ? messages.get(rangeKey(range)) : undefined);
+        return ({ accepted, range }: CutSuggestion) => (accepted ? issues.get(rangeKey(range)) : undefined);
     }, [found]);
 
     // At once, since what was clicked must answer.
