@@ -148,6 +148,10 @@ TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
     EXPECT_EQ(warnings(original, "Se toma si duele."),
               "CONTRAINDICATION_LOST: No lo tomes si estás embarazada.");
     EXPECT_EQ(warnings(original, "Se toma si duele. Las embarazadas, no."), "");
+    // Each of them.
+    EXPECT_EQ(warnings("Se toma si duele. No lo tomes con una úlcera ni embarazada.",
+                       "Se toma si duele. No lo tomes con una úlcera."),
+              "CONTRAINDICATION_LOST: No lo tomes con una úlcera ni embarazada.");
 }
 
 TEST(VariantCheck, ADenialIsReadWhereItStands)

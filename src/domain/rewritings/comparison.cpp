@@ -71,14 +71,14 @@ bool names(const Sentence& sentence, std::string_view beginning)
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
-// "No lo tomes si estás embarazada": those who are told not to, by how the word for them begins.
-Items forbidden_to(const Sentence& sentence)
+// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to, each by how the words for
+// them begin.
+std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    // Each by the words that name them.
     static const std::vector<std::vector<std::string_view>> CONCERNED = {
-        {"embaraz", "gestant", "gestac"},
+        {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
         {"riñon", "renal"},
@@ -88,7 +88,7 @@ Items forbidden_to(const Sentence& sentence)
         {"asma"},
         {"diabet", "azucar"},
         {"hiperten", "tension"},
-        {"infart", "corazon", "cardiac"},
+        {"infart", "corazon", "cardi"},
         {"epilep"},
         {"glaucom"},
         {"marcapas"},
@@ -96,7 +96,7 @@ Items forbidden_to(const Sentence& sentence)
         {"trombo"},
         {"cancer", "tumor"},
     };
-    Items found;
+    std::vector<std::vector<std::string_view>> found;
     // "Sin que lo sepan" forbids nothing.
     constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
@@ -110,7 +110,7 @@ Items forbidden_to(const Sentence& sentence)
         return found;
     for (const auto& group : CONCERNED)
         if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
-            found.insert(found.end(), group.begin(), group.end());
+            found.push_back(group);
     return found;
 }
 
@@ -335,14 +335,15 @@ Items Comparison::missing_warnings() const
 
 Items Comparison::missing_contraindications() const
 {
+    const auto is_told = [&](const std::vector<std::string_view>& group) {
+        return std::ranges::any_of(group, [&](std::string_view who) {
+            return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
+        });
+    };
     Items found;
-    for (const Sentence& sentence : original) {
-        const Items concerned = forbidden_to(sentence);
-        if (!concerned.empty() && std::ranges::none_of(concerned, [&](const std::string& who) {
-                return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
-            }))
+    for (const Sentence& sentence : original)
+        if (!std::ranges::all_of(forbidden_to(sentence), is_told))
             found.push_back(sentence.text);
-    }
     return found;
 }
 
