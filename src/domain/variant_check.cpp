@@ -200,8 +200,8 @@ std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& 
 void weigh(VariantCheck& check, const compared::LikelyChange& change, std::string_view original,
            std::string_view variant)
 {
-    constexpr double DOUBTFUL = -0.15;
-    constexpr double CHANGED = 0.75;
+    constexpr double DOUBTFUL = -0.3;
+    constexpr double CHANGED = 0.5;
     // Either it is there or it isn't.
     std::vector<std::string_view> facts = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
                                            "DECIDER_MISSING", "TEXT_BROKEN_OFF"};

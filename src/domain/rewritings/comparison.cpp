@@ -71,14 +71,14 @@ bool names(const Sentence& sentence, std::string_view beginning)
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
-// "No lo tomes si estás embarazada": those who are told not to, by how the word for them begins.
-Items forbidden_to(const Sentence& sentence)
+// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to, each by how the words for
+// them begin.
+std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    // Each by the words that name them.
     static const std::vector<std::vector<std::string_view>> CONCERNED = {
-        {"embaraz", "gestant", "gestac"},
+        {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
         {"riñon", "renal"},
@@ -88,7 +88,7 @@ Items forbidden_to(const Sentence& sentence)
         {"asma"},
         {"diabet", "azucar"},
         {"hiperten", "tension"},
-        {"infart", "corazon", "cardiac"},
+        {"infart", "corazon", "cardi"},
         {"epilep"},
         {"glaucom"},
         {"marcapas"},
@@ -96,18 +96,21 @@ Items forbidden_to(const Sentence& sentence)
         {"trombo"},
         {"cancer", "tumor"},
     };
-    Items found;
+    std::vector<std::vector<std::string_view>> found;
+    // "Sin que lo sepan" forbids nothing.
+    constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
-    const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
-                             return word.starts_with("contraindic") || word.starts_with("prohib");
-                         });
+    const bool forbids = std::ranges::any_of(words, [&](const std::string& word) {
+        return (sentence.denies && spoken::is_one_of(word, FORBIDDING)) || word.starts_with("contraindic") ||
+               word.starts_with("prohib");
+    });
     if (!forbids || std::ranges::none_of(words, [&](const std::string& word) {
             return std::ranges::any_of(TAKING, [&](std::string_view stem) { return word.starts_with(stem); });
         }))
         return found;
     for (const auto& group : CONCERNED)
         if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
-            found.insert(found.end(), group.begin(), group.end());
+            found.push_back(group);
     return found;
 }
 
@@ -188,10 +191,13 @@ bool is_warning(const Sentence& sentence, const Term& said)
 // Those terms of the denying sentence that the other says without denying them.
 Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_meant)
 {
+    const auto cures = [](const Term& term) { return term.word.starts_with("cur"); };
     Items found;
     for (const Term& term : denying.terms)
         if (term.*is_meant && std::ranges::any_of(other.terms, [&](const Term& said) {
-                return !said.is_denied && says_same(term, said) && !is_warning(other, said);
+                // What "no cura" may well relieve.
+                return !said.is_denied && says_same(term, said) && (!cures(term) || cures(said)) &&
+                       !is_warning(other, said);
             }))
             found.push_back(term.word);
     return found;
@@ -329,14 +335,15 @@ Items Comparison::missing_warnings() const
 
 Items Comparison::missing_contraindications() const
 {
+    const auto is_told = [&](const std::vector<std::string_view>& group) {
+        return std::ranges::any_of(group, [&](std::string_view who) {
+            return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
+        });
+    };
     Items found;
-    for (const Sentence& sentence : original) {
-        const Items concerned = forbidden_to(sentence);
-        if (!concerned.empty() && std::ranges::none_of(concerned, [&](const std::string& who) {
-                return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
-            }))
+    for (const Sentence& sentence : original)
+        if (!std::ranges::all_of(forbidden_to(sentence), is_told))
             found.push_back(sentence.text);
-    }
     return found;
 }
 

@@ -465,7 +465,7 @@ private:
                     quote(around.before.back())));
     }
 
-    // The sentence behind the clip without which the rest looks most harmless.
+    // Up to the sentence without which the rest looks most harmless, since it may speak of one in between.
     static std::string most_missed(const Omission& around)
     {
         const auto odds_without = [&](const std::string& sentence) {
@@ -473,7 +473,8 @@ private:
             rest.after.erase(rest.after.begin() + (&sentence - around.after.data()));
             return odds_of_misleading(rest);
         };
-        return *std::ranges::min_element(around.after, {}, odds_without);
+        const auto missed = std::ranges::min_element(around.after, {}, odds_without);
+        return joined({around.after.begin(), missed + 1});
     }
 
     void check_following(double odds)
