@@ -18,9 +18,8 @@ struct Manner {
     // How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new
     // texts rarely have as well.
     int hidden_of_ten = 4;
-    // What fewer examples have may be chance, and is left out.
-    int least_seen = 2;
-    // It may take part in learning all the same: then it bears what is chance in its example.
+    // What a single example has may be chance, and is left out. It may take part in learning all the same:
+    // then it bears what is chance in that one.
     bool takes_rare = false;
 };
 
