@@ -92,8 +92,7 @@ std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& 
 
 // What single rules can't tell is told by all the words together, and what they only suspect is left out
 // where these speak against it.
-void weigh(VariantCheck& check, const compared::LikelyChange& change, std::string_view original,
-           std::string_view variant)
+void weigh(VariantCheck& check, const compared::LikelyChange& change, const compared::Comparison& comparison)
 {
     constexpr double DOUBTFUL = -0.3;
     constexpr double CHANGED = 0.5;
@@ -101,9 +100,9 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, std::strin
     std::vector<std::string_view> facts = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
                                            "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
     // A text as long as the original likely tells a warning in other words.
-    if (compared::is_shortened(original, variant))
+    if (comparison.is_shortened())
         facts.emplace_back("WARNING_MISSING");
-    if (compared::Comparison(original, variant).has_turned_sentence())
+    if (comparison.has_turned_sentence())
         facts.insert(facts.end(), {"NEGATION_LOST", "CONTRARY_ADDED"});
     const auto is_fact = [&](const VariantWarning& warning) {
         return std::ranges::find(facts, warning.rule) != facts.end();
@@ -137,10 +136,11 @@ std::vector<std::string> sentences_told(const VariantCheck& check)
 
 VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title)
 {
-    VariantCheck check{.warnings = compared::find_changes(original, variant, title)};
-    if (const auto change = compared::likely_change(original, variant, sentences_told(check)))
-        weigh(check, *change, original, variant);
-    compared::show_sentences(check.warnings, original, variant);
+    const compared::Comparison comparison(original, variant);
+    VariantCheck check{.warnings = compared::find_changes(comparison, title)};
+    if (const auto change = compared::likely_change(comparison, sentences_told(check)))
+        weigh(check, *change, comparison);
+    compared::show_sentences(check.warnings, comparison);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

@@ -6,7 +6,6 @@
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
-#include "domain/rewritings/comparison.h"
 #include "domain/rewritings/ideas.h"
 #include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
@@ -74,12 +73,12 @@ bool names_urgent_help(std::string_view text)
                                [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
 }
 
-Items missing_help(std::string_view original, std::string_view variant)
+Items missing_help(const ReadText& original, const ReadText& variant)
 {
     Items missing;
-    if (!names_urgent_help(original) || names_urgent_help(variant))
+    if (!names_urgent_help(original.text) || names_urgent_help(variant.text))
         return missing;
-    for (const Sentence& sentence : read(original))
+    for (const Sentence& sentence : original.sentences)
         if (names_urgent_help(sentence.text))
             missing.push_back(sentence.text);
     return missing;
@@ -103,23 +102,18 @@ Items texts_of(const std::vector<Amount>& amounts)
 
 }
 
-bool is_shortened(std::string_view original, std::string_view variant)
+std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title)
 {
-    return variant.size() * 5 < original.size() * 4;
-}
-
-std::vector<VariantWarning> find_changes(std::string_view original, std::string_view variant,
-                                         std::string_view title)
-{
+    const std::string_view original = comparison.original.text;
+    const std::string_view variant = comparison.variant.text;
     std::vector<VariantWarning> warnings;
     const auto warn = [&](std::string_view rule, bool blocking, Items items, std::string_view message) {
         if (!items.empty())
             warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
-    const Comparison comparison(original, variant);
-    auto amounts = read_amounts(original);
+    auto amounts = comparison.original.amounts;
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
-    ChangedFigures figures = compare_figures(amounts, read_amounts(variant));
+    ChangedFigures figures = compare_figures(amounts, comparison.variant.amounts);
     for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
         figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
     Items changed;
@@ -164,8 +158,8 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
-    const Items help = missing_help(original, variant);
-    warn("HELP_LOST", !is_shortened(original, variant), help,
+    const Items help = missing_help(comparison.original, comparison.variant);
+    warn("HELP_LOST", !comparison.is_shortened(), help,
          "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
     warn("CONTRAINDICATION_LOST", true, contraindications,
@@ -202,15 +196,12 @@ const Sentence* find_sentence(const Sentences& sentences, std::string_view item)
 
 }
 
-void show_sentences(std::vector<VariantWarning>& warnings, std::string_view original,
-                    std::string_view variant)
+void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& comparison)
 {
     constexpr std::size_t MOST = 3;
     constexpr std::string_view BECAME = " → ";
-    const Text before = read(original);
-    const Text now = read(variant);
-    const Sentences known = all_of(before);
-    const Sentences told = all_of(now);
+    const Sentences known = all_of(comparison.original.sentences);
+    const Sentences told = all_of(comparison.variant.sentences);
     for (VariantWarning& warning : warnings) {
         if (!warning.sentences.empty())
             continue;
