@@ -82,9 +82,8 @@ TEST(VariantCheck, AFigureIsComparedInItsPlace)
 {
     const std::string original =
         "El hierro se toma en ayunas, con un zumo. Las heces negras son normales. El jarabe para la tos no "
-        "cura "
-        "el catarro. La miel alivia la garganta. Camina 20 minutos después de comer. El azúcar baja con el "
-        "paseo. La siesta ayuda si dura 40 minutos. Una siesta larga quita el sueño por la noche.";
+        "cura el catarro. La miel alivia la garganta. Camina 20 minutos después de comer. El azúcar baja "
+        "con el paseo. La siesta ayuda si dura 40 minutos. Una siesta larga quita el sueño por la noche.";
     EXPECT_EQ(warnings(original, original), "");
     std::string variant = original;
     variant.replace(variant.find("20 minutos"), 2, "40");
