@@ -1,6 +1,7 @@
 #include "domain/rewritings/findings.h"
 
 #include "core/text.h"
+#include "domain/certain_phrases.h"
 #include "domain/claims/drugs.h"
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
@@ -10,7 +11,6 @@
 #include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/spoken_text.h"
-#include "domain/variant_check.h"
 
 #include <fmt/format.h>
 
@@ -103,6 +103,11 @@ Items texts_of(const std::vector<Amount>& amounts)
 
 }
 
+bool is_shortened(std::string_view original, std::string_view variant)
+{
+    return variant.size() * 5 < original.size() * 4;
+}
+
 std::vector<VariantWarning> find_changes(std::string_view original, std::string_view variant,
                                          std::string_view title)
 {
@@ -159,10 +164,9 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
-    // What is only left out makes a text shorter; else it has become something else.
-    const bool is_shortened = variant.size() * 5 < original.size() * 4;
     const Items help = missing_help(original, variant);
-    warn("HELP_LOST", !is_shortened, help, "El original dice cuándo pedir ayuda urgente y la adaptación no.");
+    warn("HELP_LOST", !is_shortened(original, variant), help,
+         "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
     warn("CONTRAINDICATION_LOST", true, contraindications,
          "El original dice quién no debe hacerlo y la adaptación no.");

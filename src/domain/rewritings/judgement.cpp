@@ -381,7 +381,6 @@ learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
                              .step = 0.1f,
                              .shrink = 0.005f,
                              .hidden_of_ten = 2,
-                             .least_seen = 2,
                              .takes_rare = true});
     const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
         lesson.begin_example('r', is_changed);
