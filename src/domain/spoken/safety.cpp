@@ -585,6 +585,8 @@ private:
                 continue;
             auto reason =
                 sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
+            if (reason && sentence.goes_whole())
+                reason->is_always_told = warns_some(plain_sentence(shown.segment->text));
             if (reason && (!gravest || reason->weight > gravest->weight))
                 gravest = std::move(reason);
         }
@@ -682,13 +684,8 @@ private:
                            : reason(CONDITION, Weight::LIGHT,
                                     "responde a la pregunta anterior, que se queda");
         }
-        if (warns(text)) {
-            Reason warning =
-                reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
-            // "Si estás embarazada, con guantes."
-            warning.is_always_told = text::has_phrase(text, "si");
-            return warning;
-        }
+        if (warns(text))
+            return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
         if (follows && (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS)))
             return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
@@ -705,6 +702,12 @@ private:
                           fmt::format("parece decir de quién, de qué o por qué habla la siguiente ({})",
                                       quote(next->text)));
         return {};
+    }
+
+    // "Si estás embarazada, con guantes.", "Pero si tienes fiebre, espera."
+    static bool warns_some(std::string_view text)
+    {
+        return text::has_phrase(text, "si") && (warns(text) || warns(text.substr(text.find(' ') + 1)));
     }
 
     // "Es un mito." takes back what is told before it, unless that was a denial itself. So does "Pues eso es
