@@ -2,10 +2,16 @@
 
 #include "core/text.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace vellamor::learning
 {
+
+std::string at_most(std::ptrdiff_t count, std::ptrdiff_t most)
+{
+    return std::to_string(std::min(count, most));
+}
 
 Weights::Weights(std::string_view lines) : table(std::bit_ceil(lines.size() / 8 + 2))
 {

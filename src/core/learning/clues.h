@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -45,6 +46,9 @@ struct Clue {
     const ClueWord& first;
     const ClueWord& second;
 };
+
+// For clues that count something: from there on, more says no more.
+std::string at_most(std::ptrdiff_t count, std::ptrdiff_t most);
 
 constexpr std::uint64_t hash_of(char question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
 {

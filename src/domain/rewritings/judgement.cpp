@@ -27,6 +27,7 @@ std::span<const WordListFile> word_list_files();
 namespace
 {
 
+using learning::at_most;
 using learning::Clue;
 using learning::ClueKind;
 using learning::ClueWord;
@@ -67,11 +68,6 @@ struct Passage {
     Words words;
     std::set<std::string> beginnings;
 };
-
-ClueWord at_most(std::ptrdiff_t count, std::ptrdiff_t most)
-{
-    return std::to_string(std::min(count, most));
-}
 
 void take_words(const Passage& original, const Passage& variant, const TakeClue& take)
 {

@@ -19,6 +19,7 @@ std::span<const WordListFile> word_list_files();
 namespace
 {
 
+using learning::at_most;
 using learning::Clue;
 using learning::ClueKind;
 using learning::ClueWord;
@@ -36,16 +37,6 @@ constexpr std::string_view LISTENER[] = {"tu", "te",  "ti", "tus", "usted", "ust
 constexpr std::string_view LIMITING[] = {"si",    "salvo",   "excepto",  "solo",      "cuando", "aunque",
                                          "menos", "hasta",   "siempre",  "pero",      "sin",    "con",
                                          "para",  "depende", "mientras", "unicamente"};
-
-std::string joined(const std::vector<std::string>& texts)
-{
-    return text::join({texts.begin(), texts.end()}, " ");
-}
-
-std::string at_most(std::ptrdiff_t count, std::ptrdiff_t most)
-{
-    return std::to_string(std::min(count, most));
-}
 
 std::string beginning_of(const std::string& word)
 {

@@ -39,11 +39,6 @@ TimeRange range_of(const TranscriptSegment& segment)
     return {segment.start_ns, segment.end_ns};
 }
 
-std::string joined(const std::vector<std::string>& texts)
-{
-    return text::join({texts.begin(), texts.end()}, " ");
-}
-
 std::string word_text(const TranscriptSegment& segment)
 {
     std::vector<std::string_view> texts;

@@ -127,6 +127,11 @@ std::string plain_sentence(std::string_view text)
     return fmt::format("{}", fmt::join(plain_words(text), " "));
 }
 
+std::string joined(const std::vector<std::string>& sentences)
+{
+    return text::join({sentences.begin(), sentences.end()}, " ");
+}
+
 bool is_stop_word(std::string_view folded)
 {
     return text::length(folded) < 3 || STOP_WORDS.contains(folded);

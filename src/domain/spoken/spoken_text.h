@@ -16,6 +16,8 @@ std::string plain_letters(std::string_view text);
 std::vector<std::string> plain_words(std::string_view text);
 // Those words with one blank between them.
 std::string plain_sentence(std::string_view text);
+// Sentences as one text.
+std::string joined(const std::vector<std::string>& sentences);
 
 // Expects a word as plain_letters gives it. Words of one or two letters are always stop words.
 bool is_stop_word(std::string_view folded);
