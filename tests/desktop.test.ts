@@ -260,12 +260,14 @@ test("the kit works in the engine that users have", async () => {
         await open("Sonido e imagen");
         const player = await until(() => named("Vídeo de prueba"));
         const video = await until(() => player.querySelector("video"));
-        await until(() => video.readyState > 0);
-        const next = player.querySelector<HTMLElement>("[aria-label='Fotograma siguiente']");
+        // It can be pressed a moment after the film is there.
+        const next = await until(() =>
+            player.querySelector<HTMLElement>("[aria-label='Fotograma siguiente']:enabled"),
+        );
         const frames: number[] = [];
         for (let step = 0; step < 3; step++) {
             const before = video.currentTime;
-            next?.click();
+            next.click();
             await until(() => video.currentTime !== before && !video.seeking);
             frames.push(Math.floor(video.currentTime * 30));
         }

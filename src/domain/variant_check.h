@@ -2,8 +2,6 @@
 
 #include "domain/records/variant_check.h"
 
-#include <span>
-
 // Scripts, publications and the editing assistant ask whether a text that was made from another still says
 // the same.
 namespace vellamor
@@ -16,10 +14,6 @@ std::vector<std::string> extract_figures(std::string_view text);
 std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference);
 // Such figures as the user writes them: "2,8, 1.299, 40 %".
 std::string list_figures(const std::vector<std::string>& figures);
-
-// The phrases that make the text sound certain. What is part of a doubt or a condition ("siempre que") or
-// stands behind a "no" does not.
-std::vector<std::string> certain_phrases(std::string_view text, std::span<const std::string_view> phrases);
 
 // Sentence by sentence. What stands in the original's title needn't stand in its text to be known.
 VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title = {});

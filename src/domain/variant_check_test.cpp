@@ -46,6 +46,8 @@ TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
     EXPECT_EQ(warnings("Camina diez minutos.", "Camina diez días."),
               "NUMBER_ADDED: diez minutos → diez días");
     EXPECT_EQ(warnings("Cuesta 2 kilos.", "Cuesta 2 libras."), "NUMBER_ADDED: 2 kilos → 2 libras");
+    EXPECT_EQ(warnings("Necesita entre 8 y 10 horas.", "Necesita de 6 a 8 horas. A las diez ya duerme."),
+              "NUMBER_ADDED: 10 horas → 6");
     EXPECT_EQ(warnings("Se revisa cada dos años.", "Se revisa un año sí y otro no."), "");
     // A share that nobody gave is new; a count may only be told otherwise.
     EXPECT_EQ(warnings("Ayuda.", "Ayuda al 20 %, en 9 casos."), "NUMBER_ADDED: 20 %");
@@ -80,9 +82,8 @@ TEST(VariantCheck, AFigureIsComparedInItsPlace)
 {
     const std::string original =
         "El hierro se toma en ayunas, con un zumo. Las heces negras son normales. El jarabe para la tos no "
-        "cura "
-        "el catarro. La miel alivia la garganta. Camina 20 minutos después de comer. El azúcar baja con el "
-        "paseo. La siesta ayuda si dura 40 minutos. Una siesta larga quita el sueño por la noche.";
+        "cura el catarro. La miel alivia la garganta. Camina 20 minutos después de comer. El azúcar baja "
+        "con el paseo. La siesta ayuda si dura 40 minutos. Una siesta larga quita el sueño por la noche.";
     EXPECT_EQ(warnings(original, original), "");
     std::string variant = original;
     variant.replace(variant.find("20 minutos"), 2, "40");
@@ -146,6 +147,10 @@ TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
     EXPECT_EQ(warnings(original, "Se toma si duele."),
               "CONTRAINDICATION_LOST: No lo tomes si estás embarazada.");
     EXPECT_EQ(warnings(original, "Se toma si duele. Las embarazadas, no."), "");
+    // Each of them.
+    EXPECT_EQ(warnings("Se toma si duele. No lo tomes con una úlcera ni embarazada.",
+                       "Se toma si duele. No lo tomes con una úlcera."),
+              "CONTRAINDICATION_LOST: No lo tomes con una úlcera ni embarazada.");
 }
 
 TEST(VariantCheck, ADenialIsReadWhereItStands)

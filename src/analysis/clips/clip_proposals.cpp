@@ -210,11 +210,12 @@ private:
     // Rather without a myth than without what takes it back.
     Window shorten(const Window& window) const
     {
-        Window shorter = window;
-        while (shorter.last > shorter.first && span(shorter) >= SHORTEST_MS) {
+        for (Window shorter = window; shorter.last > shorter.first;) {
             --shorter.last;
+            if (span(shorter) < SHORTEST_MS)
+                break;
             if (!needs_next(shorter))
-                return span(shorter) < SHORTEST_MS ? window : shorter;
+                return shorter;
         }
         return window;
     }

@@ -13,8 +13,8 @@ Weights::Weights(std::string_view lines) : table(std::bit_ceil(lines.size() / 8 
         const auto parts = text::split(line, ' ');
         if (parts.size() != 5)
             continue;
-        const std::uint64_t hash = hash_of(parts[0][0], learning::hash_of(parts[1]),
-                                           learning::hash_of(parts[2]), learning::hash_of(parts[3]));
+        const std::uint64_t hash =
+            hash_of(parts[0][0], hash_of(parts[1]), hash_of(parts[2]), hash_of(parts[3]));
         table[place_of(hash)] = {hash_of_entry(hash), text::to_number<float>(parts[4]).value_or(0)};
     }
 }

@@ -46,7 +46,21 @@ struct Clue {
     const ClueWord& second;
 };
 
-// How much each clue counts for each question, which is a letter.
+constexpr std::uint64_t hash_of(char question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
+{
+    std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
+    for (const std::uint64_t part : {first, second})
+        hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
+    return hash;
+}
+
+// Of what is asked, which is a letter, and a clue for it.
+inline std::uint64_t hash_of(char question, const Clue& clue)
+{
+    return hash_of(question, clue.kind.hash, clue.first.hash, clue.second.hash);
+}
+
+// How much each clue counts for each question.
 class Weights
 {
 public:
@@ -55,8 +69,7 @@ public:
 
     float operator()(char question, const Clue& clue) const
     {
-        const std::uint64_t hash = hash_of(question, clue.kind.hash, clue.first.hash, clue.second.hash);
-        return clue.kind.strength * table[place_of(hash)].weight;
+        return clue.kind.strength * table[place_of(hash_of(question, clue))].weight;
     }
 
 private:
@@ -65,14 +78,6 @@ private:
         std::uint32_t hash = 0;
         float weight = 0;
     };
-
-    static std::uint64_t hash_of(char question, std::uint64_t kind, std::uint64_t first, std::uint64_t second)
-    {
-        std::uint64_t hash = kind + static_cast<std::uint64_t>(question);
-        for (const std::uint64_t part : {first, second})
-            hash = (hash ^ part) * 0x9e3779b97f4a7c15 + (hash >> 29);
-        return hash;
-    }
 
     static std::uint32_t hash_of_entry(std::uint64_t hash)
     {

@@ -27,16 +27,17 @@ void Lesson::begin_example(char question, bool answer)
 
 std::uint32_t Lesson::number_of(const Clue& clue)
 {
-    const std::string name =
-        fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text);
-    const auto [entry, is_new] = numbers.emplace(name, static_cast<std::uint32_t>(numbers.size()));
+    const auto [entry, is_new] =
+        numbers.try_emplace(hash_of(asked, clue), static_cast<std::uint32_t>(numbers.size()));
+    const std::uint32_t number = entry->second;
+    sum = (sum ^ number) * 0x100000001b3;
     if (is_new) {
-        names.push_back(entry->first);
+        names.push_back(fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text));
         seen.push_back(0);
         latest.emplace_back();
+        sum ^= hash_of(names.back());
     }
-    sum = (sum ^ entry->second) * 0x100000001b3 ^ (is_new ? hash_of(name) : 0);
-    return entry->second;
+    return number;
 }
 
 void Lesson::add(const Clue& clue)
@@ -76,10 +77,14 @@ std::string Lesson::learn() const
         for (std::size_t clue = 0; clue < means.size(); ++clue)
             means[clue] += weights[clue] / RUNS;
     }
+    std::vector<std::pair<std::string_view, float>> told;
+    for (std::size_t clue = 0; clue < means.size(); ++clue)
+        if (seen[clue] > 1 && std::abs(means[clue]) >= manner.least)
+            told.emplace_back(names[clue], means[clue]);
+    std::ranges::sort(told);
     std::string lines = name() + '\n';
-    for (const auto& [clue, number] : numbers)
-        if (seen[number] >= manner.least_seen && std::abs(means[number]) >= manner.least)
-            lines += fmt::format("{} {:.2f}\n", clue, means[number]);
+    for (const auto& [clue, weight] : told)
+        lines += fmt::format("{} {:.2f}\n", clue, weight);
     return lines;
 }
 
@@ -99,8 +104,7 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
         for (const Example* const example : ordered) {
             shown.clear();
             std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
-                return (manner.takes_rare || seen[clue.number] >= manner.least_seen) &&
-                       random() % 10 >= hidden;
+                return (manner.takes_rare || seen[clue.number] > 1) && random() % 10 >= hidden;
             });
             float odds = 0;
             for (const auto& [clue, strength] : shown)

@@ -2,7 +2,7 @@
 
 #include "core/learning/clues.h"
 
-#include <map>
+#include <unordered_map>
 
 namespace vellamor::learning
 {
@@ -18,9 +18,8 @@ struct Manner {
     // How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new
     // texts rarely have as well.
     int hidden_of_ten = 4;
-    // What fewer examples have may be chance, and is left out.
-    int least_seen = 2;
-    // It may take part in learning all the same: then it bears what is chance in its example.
+    // What a single example has may be chance, and is left out. It may take part in learning all the same:
+    // then it bears what is chance in that one.
     bool takes_rare = false;
 };
 
@@ -65,9 +64,10 @@ private:
     Manner manner;
     std::vector<Example> examples;
     char asked = 0;
-    // By what they are called, in the order in which they came, and how many examples have each.
-    std::map<std::string, std::uint32_t, std::less<>> numbers;
-    std::vector<std::string_view> names;
+    // By their hashes, numbered in the order in which they came. Millions come, and most are known.
+    std::unordered_map<std::uint64_t, std::uint32_t> numbers;
+    std::vector<std::string> names;
+    // How many examples have each.
     std::vector<int> seen;
     // Of each clue the last example that had it, from 1, and where it stands there.
     std::vector<std::pair<std::size_t, std::size_t>> latest;

@@ -72,15 +72,15 @@ std::pair<double, std::size_t> divisor_at(const FigureWords& words, std::size_t 
     return {0, 0};
 }
 
-}
-
 // "Dóblalo por la mitad", "en mitad de la carrera", "pasada la mitad del embarazo".
-static bool is_place(const FigureWords& words, std::size_t half)
+bool is_place(const FigureWords& words, std::size_t half)
 {
     constexpr std::string_view AMID[] = {"a", "en", "de"};
     constexpr std::string_view TOWARDS[] = {"por", "hacia", "pasada", "pasado", "sobre", "desde"};
     return is_one_of(words.before(half), AMID) ||
            (words.before(half) == "la" && is_one_of(words.before(half, 2), TOWARDS));
+}
+
 }
 
 std::optional<Part> part_at(const FigureWords& words, std::size_t at)

@@ -79,8 +79,17 @@ bool are_complements(const Amount& change, const Amount& share)
            are_near(change.value + share.value, 100, 0);
 }
 
+// "A las diez" isn't ten hours.
+bool is_hour_of_day(const Amount& label, const Amount& time)
+{
+    return label.kind == AmountKind::LABEL && label.unit.empty() && time.kind != AmountKind::LABEL &&
+           time.unit == TIME;
+}
+
 bool are_same(const Amount& one, const Amount& other)
 {
+    if (is_hour_of_day(one, other) || is_hour_of_day(other, one))
+        return false;
     const auto says = [](const Amount& known, const Amount& amount) {
         return has_same_value(known, amount) || are_one_rhythm(known, amount) || are_as_many(known, amount) ||
                are_one_measure(known, amount) || has_unit_elsewhere(known, amount) ||

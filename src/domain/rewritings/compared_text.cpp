@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/prose.h"
+#include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -136,11 +137,6 @@ constexpr std::string_view BINDING[] = {"si",
                                         "en adultos",
                                         "en ninos"};
 
-bool is_one_of(std::string_view word, Phrases words)
-{
-    return std::ranges::find(words, word) != words.end();
-}
-
 bool begins_like(std::string_view word, Phrases stems)
 {
     return std::ranges::any_of(stems, [&](std::string_view stem) { return word.starts_with(stem); });
@@ -232,7 +228,7 @@ private:
         if (!words[index].starts_with("pued"))
             return false;
         return (index > 0 && words[index - 1] == "se") ||
-               (index + 1 < words.size() && is_one_of(words[index + 1], ALLOWED));
+               (index + 1 < words.size() && spoken::is_one_of(words[index + 1], ALLOWED));
     }
 
     std::size_t binding_at(std::size_t index) const
@@ -255,7 +251,7 @@ private:
     // "Nada de alcohol" denies it, "no sirve de nada" says no more than "no sirve".
     bool is_denial_at(std::size_t index) const
     {
-        return is_one_of(words[index], DENIALS) ||
+        return spoken::is_one_of(words[index], DENIALS) ||
                (words[index] == "nada" && index + 1 < words.size() && words[index + 1] == "de");
     }
 
@@ -267,7 +263,7 @@ private:
         bool is_turned = false;
         for (std::size_t back = 1; back <= std::min(index, REACH) && !parted[index - back + 1]; ++back) {
             const std::string& word = words[index - back];
-            if (is_one_of(word, BORDERS))
+            if (spoken::is_one_of(word, BORDERS))
                 break;
             has_denial |= is_denial_at(index - back);
             is_turned ^= begins_like(word, DENYING_STEMS);
@@ -276,7 +272,7 @@ private:
         for (std::size_t next = index + 1; next < std::min(words.size(), index + REACH); ++next) {
             // "Alcohol, no."
             const bool is_last = next + 1 == words.size() || parted[next + 1];
-            if (!is_denied && is_last && words[next] == "no" && !is_one_of(words[next - 1], CHOOSING))
+            if (!is_denied && is_last && words[next] == "no" && !spoken::is_one_of(words[next - 1], CHOOSING))
                 return true;
             if (parted[next])
                 break;

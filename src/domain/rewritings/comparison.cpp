@@ -71,14 +71,14 @@ bool names(const Sentence& sentence, std::string_view beginning)
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
-// "No lo tomes si estás embarazada": those who are told not to, by how the word for them begins.
-Items forbidden_to(const Sentence& sentence)
+// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to, each by how the words for
+// them begin.
+std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    // Each by the words that name them.
     static const std::vector<std::vector<std::string_view>> CONCERNED = {
-        {"embaraz", "gestant", "gestac"},
+        {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
         {"riñon", "renal"},
@@ -88,7 +88,7 @@ Items forbidden_to(const Sentence& sentence)
         {"asma"},
         {"diabet", "azucar"},
         {"hiperten", "tension"},
-        {"infart", "corazon", "cardiac"},
+        {"infart", "corazon", "cardi"},
         {"epilep"},
         {"glaucom"},
         {"marcapas"},
@@ -96,18 +96,21 @@ Items forbidden_to(const Sentence& sentence)
         {"trombo"},
         {"cancer", "tumor"},
     };
-    Items found;
+    std::vector<std::vector<std::string_view>> found;
+    // "Sin que lo sepan" forbids nothing.
+    constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
-    const bool forbids = sentence.denies || std::ranges::any_of(words, [](const std::string& word) {
-                             return word.starts_with("contraindic") || word.starts_with("prohib");
-                         });
+    const bool forbids = std::ranges::any_of(words, [&](const std::string& word) {
+        return (sentence.denies && spoken::is_one_of(word, FORBIDDING)) || word.starts_with("contraindic") ||
+               word.starts_with("prohib");
+    });
     if (!forbids || std::ranges::none_of(words, [&](const std::string& word) {
             return std::ranges::any_of(TAKING, [&](std::string_view stem) { return word.starts_with(stem); });
         }))
         return found;
     for (const auto& group : CONCERNED)
         if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
-            found.insert(found.end(), group.begin(), group.end());
+            found.push_back(group);
     return found;
 }
 
@@ -188,10 +191,13 @@ bool is_warning(const Sentence& sentence, const Term& said)
 // Those terms of the denying sentence that the other says without denying them.
 Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_meant)
 {
+    const auto cures = [](const Term& term) { return term.word.starts_with("cur"); };
     Items found;
     for (const Term& term : denying.terms)
         if (term.*is_meant && std::ranges::any_of(other.terms, [&](const Term& said) {
-                return !said.is_denied && says_same(term, said) && !is_warning(other, said);
+                // What "no cura" may well relieve.
+                return !said.is_denied && says_same(term, said) && (!cures(term) || cures(said)) &&
+                       !is_warning(other, said);
             }))
             found.push_back(term.word);
     return found;
@@ -236,12 +242,6 @@ std::vector<Amount> ages_in(std::string_view text)
 
 }
 
-Comparison::Comparison(std::string_view original, std::string_view variant)
-    : original(read(original)), variant(read(variant)), original_amounts(read_amounts(original)),
-      variant_amounts(read_amounts(variant))
-{
-}
-
 Items Comparison::lost_doubts() const
 {
     return lost(&Sentence::doubts, &Sentence::is_unsure, [](const Sentence&) { return false; });
@@ -252,9 +252,9 @@ Items Comparison::lost_limits() const
     // Whatever names those whom it concerns limits it to them.
     return lost(&Sentence::limits, &Sentence::is_limited, [&](const Sentence& sentence) {
         const auto ages = ages_in(sentence.text);
-        return (!ages.empty() && amounts_missing_from(variant_amounts, ages).empty()) ||
+        return (!ages.empty() && amounts_missing_from(variant.amounts, ages).empty()) ||
                std::ranges::any_of(sentence.limited_to, [&](const std::string& word) {
-                   return std::ranges::any_of(variant,
+                   return std::ranges::any_of(variant.sentences,
                                               [&](const Sentence& other) { return speaks_of(other, word); });
                });
     });
@@ -262,15 +262,15 @@ Items Comparison::lost_limits() const
 
 Items Comparison::lost_denials() const
 {
-    return turned(original, variant, ALIKE);
+    return turned(original.sentences, variant.sentences, ALIKE);
 }
 
 Items Comparison::contraries() const
 {
     constexpr double ENOUGH = 0.6;
-    Items found = turned(variant, original, ENOUGH);
-    for (const Sentence& sentence : original)
-        for (const Sentence& other : variant) {
+    Items found = turned(variant.sentences, original.sentences, ENOUGH);
+    for (const Sentence& sentence : original.sentences)
+        for (const Sentence& other : variant.sentences) {
             if (!may_share(sentence, other, 2) || !are_nearly_same(sentence, other, ALIKE) ||
                 shared(sentence, other) < 2)
                 continue;
@@ -289,9 +289,9 @@ bool Comparison::has_turned_sentence() const
         std::ranges::sort(words);
         return words;
     };
-    return std::ranges::any_of(original, [&](const Sentence& sentence) {
+    return std::ranges::any_of(original.sentences, [&](const Sentence& sentence) {
         const Items before = sorted(sentence.words);
-        return std::ranges::any_of(variant, [&](const Sentence& other) {
+        return std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
             if (sentence.asks || other.asks || before.size() <= SHORT ||
                 before.size() > other.words.size() + 2 || other.words.size() > before.size() + 2)
                 return false;
@@ -309,8 +309,9 @@ bool Comparison::has_turned_sentence() const
 Items Comparison::added_advice() const
 {
     Items found;
-    for (const Sentence& sentence : variant)
-        if (advises_treatment(sentence) && std::ranges::none_of(original, [&](const Sentence& other) {
+    for (const Sentence& sentence : variant.sentences)
+        if (advises_treatment(sentence) &&
+            std::ranges::none_of(original.sentences, [&](const Sentence& other) {
                 const std::ptrdiff_t common = may_share(sentence, other, 1) ? shared(sentence, other) : 0;
                 return common >= 2 || (common == 1 && sentence.terms.size() < 3);
             }))
@@ -321,7 +322,7 @@ Items Comparison::added_advice() const
 Items Comparison::missing_warnings() const
 {
     Items found;
-    for (const Sentence& sentence : original)
+    for (const Sentence& sentence : original.sentences)
         if (spoken::warns(spoken::plain_sentence(sentence.text)) && !most_like(sentence))
             found.push_back(sentence.text);
     return found;
@@ -329,14 +330,16 @@ Items Comparison::missing_warnings() const
 
 Items Comparison::missing_contraindications() const
 {
+    const auto is_told = [&](const std::vector<std::string_view>& group) {
+        return std::ranges::any_of(group, [&](std::string_view who) {
+            return std::ranges::any_of(variant.sentences,
+                                       [&](const Sentence& other) { return names(other, who); });
+        });
+    };
     Items found;
-    for (const Sentence& sentence : original) {
-        const Items concerned = forbidden_to(sentence);
-        if (!concerned.empty() && std::ranges::none_of(concerned, [&](const std::string& who) {
-                return std::ranges::any_of(variant, [&](const Sentence& other) { return names(other, who); });
-            }))
+    for (const Sentence& sentence : original.sentences)
+        if (!std::ranges::all_of(forbidden_to(sentence), is_told))
             found.push_back(sentence.text);
-    }
     return found;
 }
 
@@ -368,11 +371,11 @@ Items Comparison::changed_people() const
     Items gone;
     bool has_others = false;
     for (const Group& group : GROUPS) {
-        const bool was_told = speaks(original, group);
-        const bool is_told = speaks(variant, group);
+        const bool was_told = speaks(original.sentences, group);
+        const bool is_told = speaks(variant.sentences, group);
         has_others |= is_told && !was_told;
         if (was_told && !is_told)
-            for (const Sentence& sentence : original)
+            for (const Sentence& sentence : original.sentences)
                 if (speaks({sentence}, group) && std::ranges::find(gone, sentence.text) == gone.end())
                     gone.push_back(sentence.text);
     }
@@ -381,8 +384,8 @@ Items Comparison::changed_people() const
 
 Items Comparison::swapped_steps() const
 {
-    const Steps before = steps_in(original);
-    const Steps now = steps_in(variant);
+    const Steps before = steps_in(original.sentences);
+    const Steps now = steps_in(variant.sentences);
     const auto share = [](const Items& words, const Items& others) {
         return std::ranges::any_of(words, [&](const std::string& word) {
             return std::ranges::any_of(others,
@@ -404,8 +407,9 @@ Items Comparison::missing_deciders() const
         return std::ranges::any_of(stems, [&](std::string_view stem) { return names(sentence, stem); });
     };
     Items found;
-    if (std::ranges::none_of(variant, [&](const Sentence& sentence) { return has(sentence, PROFESSIONALS); }))
-        for (const Sentence& sentence : original)
+    if (std::ranges::none_of(variant.sentences,
+                             [&](const Sentence& sentence) { return has(sentence, PROFESSIONALS); }))
+        for (const Sentence& sentence : original.sentences)
             if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS))
                 found.push_back(sentence.text);
     return found;
@@ -414,8 +418,8 @@ Items Comparison::missing_deciders() const
 std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
 {
     std::vector<std::pair<Amount, Amount>> found;
-    for (const Sentence& sentence : variant)
-        for (const Sentence& other : original)
+    for (const Sentence& sentence : variant.sentences)
+        for (const Sentence& other : original.sentences)
             if (may_share(sentence, other, 3) && are_nearly_same(sentence, other, MUCH_ALIKE) &&
                 shared(sentence, other) > 2)
                 std::ranges::move(
@@ -427,7 +431,7 @@ std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
 std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() const
 {
     std::vector<std::pair<Amount, Amount>> found;
-    const auto stretches = divide(original, variant);
+    const auto stretches = divide(original.sentences, variant.sentences);
     if (stretches.size() < 2)
         return found;
     const auto count = [](const std::vector<Amount>& amounts, const Amount& amount) {
@@ -437,7 +441,7 @@ std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() co
     for (const Stretch& stretch : stretches) {
         // What is said of the same thing may stand in the sentence before or behind.
         Sentences around;
-        for (const Sentence& sentence : original)
+        for (const Sentence& sentence : original.sentences)
             if (std::ranges::any_of(stretch.original,
                                     [&](const Sentence* same) { return std::abs(same - &sentence) <= 1; }))
                 around.push_back(&sentence);
@@ -445,8 +449,8 @@ std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() co
             compare_figures(read_amounts(joined(around)), read_amounts(joined(stretch.variant))).changed;
         // If it is only said of something else, it is as often in both.
         for (const auto& [before, now] : changed)
-            if (count(variant_amounts, before) < count(original_amounts, before) &&
-                count(variant_amounts, now) > count(original_amounts, now))
+            if (count(variant.amounts, before) < count(original.amounts, before) &&
+                count(variant.amounts, now) > count(original.amounts, now))
                 found.emplace_back(before, now);
     }
     return found;
@@ -454,20 +458,20 @@ std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() co
 
 std::ptrdiff_t Comparison::denials_in_original() const
 {
-    return std::ranges::count_if(original, &Sentence::denies);
+    return std::ranges::count_if(original.sentences, &Sentence::denies);
 }
 
 bool Comparison::variant_denies() const
 {
-    return std::ranges::any_of(variant, &Sentence::denies);
+    return std::ranges::any_of(variant.sentences, &Sentence::denies);
 }
 
 Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
 {
     Items found;
     const bool has_none =
-        std::ranges::none_of(variant, [&](const Sentence& sentence) { return sentence.*has; });
-    for (const Sentence& sentence : original) {
+        std::ranges::none_of(variant.sentences, [&](const Sentence& sentence) { return sentence.*has; });
+    for (const Sentence& sentence : original.sentences) {
         if ((sentence.*what).empty() || is_kept(sentence))
             continue;
         const Sentence* place = most_like(sentence);
@@ -481,7 +485,7 @@ const Sentence* Comparison::most_like(const Sentence& sentence) const
 {
     const Sentence* best = nullptr;
     double most = ALIKE;
-    for (const Sentence& other : variant) {
+    for (const Sentence& other : variant.sentences) {
         const double like = may_share(sentence, other, 1) ? likeness(sentence, other) : 0;
         if (like >= most && (!best || like > most)) {
             best = &other;
@@ -494,10 +498,10 @@ const Sentence* Comparison::most_like(const Sentence& sentence) const
 // What is lost in one sentence may stand in the next.
 bool Comparison::stands_near(const Sentence& place, bool Sentence::*has) const
 {
-    const auto index = &place - variant.data();
-    for (auto near = std::max<std::ptrdiff_t>(index - 1, 0); near < std::min(index + 2, std::ssize(variant));
-         ++near)
-        if (variant[static_cast<std::size_t>(near)].*has)
+    const auto index = &place - variant.sentences.data();
+    for (auto near = std::max<std::ptrdiff_t>(index - 1, 0);
+         near < std::min(index + 2, std::ssize(variant.sentences)); ++near)
+        if (variant.sentences[static_cast<std::size_t>(near)].*has)
             return true;
     return false;
 }

@@ -6,12 +6,25 @@
 namespace vellamor::compared
 {
 
+struct ReadText {
+    explicit ReadText(std::string_view text) : text(text), sentences(read(text)), amounts(read_amounts(text))
+    {
+    }
+
+    std::string_view text;
+    Text sentences;
+    std::vector<Amount> amounts;
+};
+
 // What a text that was rewritten from another says less surely, no longer, or otherwise. Each question is
 // answered with the words by which it shows.
 class Comparison
 {
 public:
-    Comparison(std::string_view original, std::string_view variant);
+    Comparison(std::string_view original, std::string_view variant) : original(original), variant(variant) {}
+
+    const ReadText original;
+    const ReadText variant;
 
     using Items = std::vector<std::string>;
 
@@ -25,6 +38,10 @@ public:
     Items contraries() const;
     // Whether two sentences are the same but for a "no".
     bool has_turned_sentence() const;
+
+    // What is missing in such a text may only have been left out; in any other it has become something else.
+    bool is_shortened() const { return variant.text.size() * 5 < original.text.size() * 4; }
+
     // To do something with a treatment of which the original doesn't say so.
     Items added_advice() const;
     // When to ask for help, whom to be careful with: sentences of the original of which the variant has
@@ -50,11 +67,6 @@ private:
     Items lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const;
     const Sentence* most_like(const Sentence& sentence) const;
     bool stands_near(const Sentence& place, bool Sentence::*has) const;
-
-    const Text original;
-    const Text variant;
-    const std::vector<Amount> original_amounts;
-    const std::vector<Amount> variant_amounts;
 };
 
 }

@@ -1,16 +1,15 @@
 #include "domain/rewritings/findings.h"
 
 #include "core/text.h"
+#include "domain/certain_phrases.h"
 #include "domain/claims/drugs.h"
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
-#include "domain/rewritings/comparison.h"
 #include "domain/rewritings/ideas.h"
 #include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
 #include "domain/spoken/spoken_text.h"
-#include "domain/variant_check.h"
 
 #include <fmt/format.h>
 
@@ -74,12 +73,12 @@ bool names_urgent_help(std::string_view text)
                                [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
 }
 
-Items missing_help(std::string_view original, std::string_view variant)
+Items missing_help(const ReadText& original, const ReadText& variant)
 {
     Items missing;
-    if (!names_urgent_help(original) || names_urgent_help(variant))
+    if (!names_urgent_help(original.text) || names_urgent_help(variant.text))
         return missing;
-    for (const Sentence& sentence : read(original))
+    for (const Sentence& sentence : original.sentences)
         if (names_urgent_help(sentence.text))
             missing.push_back(sentence.text);
     return missing;
@@ -103,18 +102,18 @@ Items texts_of(const std::vector<Amount>& amounts)
 
 }
 
-std::vector<VariantWarning> find_changes(std::string_view original, std::string_view variant,
-                                         std::string_view title)
+std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title)
 {
+    const std::string_view original = comparison.original.text;
+    const std::string_view variant = comparison.variant.text;
     std::vector<VariantWarning> warnings;
     const auto warn = [&](std::string_view rule, bool blocking, Items items, std::string_view message) {
         if (!items.empty())
             warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
-    const Comparison comparison(original, variant);
-    auto amounts = read_amounts(original);
+    auto amounts = comparison.original.amounts;
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
-    ChangedFigures figures = compare_figures(amounts, read_amounts(variant));
+    ChangedFigures figures = compare_figures(amounts, comparison.variant.amounts);
     for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
         figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
     Items changed;
@@ -159,10 +158,9 @@ std::vector<VariantWarning> find_changes(std::string_view original, std::string_
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
-    // What is only left out makes a text shorter; else it has become something else.
-    const bool is_shortened = variant.size() * 5 < original.size() * 4;
-    const Items help = missing_help(original, variant);
-    warn("HELP_LOST", !is_shortened, help, "El original dice cuándo pedir ayuda urgente y la adaptación no.");
+    const Items help = missing_help(comparison.original, comparison.variant);
+    warn("HELP_LOST", !comparison.is_shortened(), help,
+         "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
     warn("CONTRAINDICATION_LOST", true, contraindications,
          "El original dice quién no debe hacerlo y la adaptación no.");
@@ -198,15 +196,12 @@ const Sentence* find_sentence(const Sentences& sentences, std::string_view item)
 
 }
 
-void show_sentences(std::vector<VariantWarning>& warnings, std::string_view original,
-                    std::string_view variant)
+void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& comparison)
 {
     constexpr std::size_t MOST = 3;
     constexpr std::string_view BECAME = " → ";
-    const Text before = read(original);
-    const Text now = read(variant);
-    const Sentences known = all_of(before);
-    const Sentences told = all_of(now);
+    const Sentences known = all_of(comparison.original.sentences);
+    const Sentences told = all_of(comparison.variant.sentences);
     for (VariantWarning& warning : warnings) {
         if (!warning.sentences.empty())
             continue;

@@ -43,9 +43,9 @@ std::string beginning_of(const std::string& word)
 
 // A passage as a list of words, and what these have in common with those of the other one.
 struct Passage {
-    explicit Passage(std::string_view text) : sentences(read(text)), amounts(read_amounts(text))
+    explicit Passage(const ReadText& read) : sentences(read.sentences), amounts(read.amounts)
     {
-        const std::string folded = claims::lower_without_marks(text);
+        const std::string folded = claims::lower_without_marks(read.text);
         for (const std::string_view word : text::words(folded)) {
             words.emplace_back(word);
             beginnings.insert(beginning_of(words.back()));
@@ -62,8 +62,8 @@ struct Passage {
         return missing;
     }
 
-    Text sentences;
-    std::vector<Amount> amounts;
+    const Text& sentences;
+    const std::vector<Amount>& amounts;
     Words words;
     std::set<std::string> beginnings;
 };
@@ -314,8 +314,9 @@ learning::Weights& weights()
 
 void for_each_clue(std::string_view original, std::string_view variant, const TakeClue& take)
 {
-    const Passage before(original);
-    const Passage now(variant);
+    const Comparison comparison(original, variant);
+    const Passage before(comparison.original);
+    const Passage now(comparison.variant);
     take({"any", {}, {}});
     take_words(before, now, take);
     take_figures(before, now, take);
@@ -323,7 +324,7 @@ void for_each_clue(std::string_view original, std::string_view variant, const Ta
     // Whoever swaps two things says something else with the same words.
     take({"swapped_pairs", swapped_pairs(before, now), {}});
     take_ideas(Ideas(original), Ideas(variant), take);
-    for (const VariantWarning& found : find_changes(original, variant))
+    for (const VariantWarning& found : find_changes(comparison))
         take({"rule", found.rule, {}});
 }
 
@@ -334,16 +335,13 @@ double odds_of_change(std::string_view original, std::string_view variant)
     return odds;
 }
 
-std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant,
-                                          const std::vector<std::string>& told)
+std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told)
 {
-    const Text before = read(original);
-    const Text now = read(variant);
     std::optional<LikelyChange> likeliest;
     // Nothing was learned from single sentences.
-    if (before.size() < 2)
+    if (comparison.original.sentences.size() < 2)
         return likeliest;
-    const auto stretches = divide(before, now);
+    const auto stretches = divide(comparison.original.sentences, comparison.variant.sentences);
     for (const Stretch& stretch : stretches) {
         // Of a long text, one of many passages looks changed by chance.
         const double odds = odds_of_change(joined(stretch.original), joined(stretch.variant)) -
@@ -381,7 +379,6 @@ learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
                              .step = 0.1f,
                              .shrink = 0.005f,
                              .hidden_of_ten = 2,
-                             .least_seen = 2,
                              .takes_rare = true});
     const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
         lesson.begin_example('r', is_changed);

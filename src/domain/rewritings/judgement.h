@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/learning/lesson.h"
+#include "domain/rewritings/comparison.h"
 
 #include <filesystem>
 #include <functional>
@@ -29,8 +30,7 @@ struct LikelyChange {
 
 // None for a single sentence, from which nothing can be told in this way. Sentences of the original that the
 // user is told of anyway aren't shown again.
-std::optional<LikelyChange> likely_change(std::string_view original, std::string_view variant,
-                                          const std::vector<std::string>& told = {});
+std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told);
 
 // An original, and below it what was made of it: "=" if that is faithful, "!" if not.
 struct MarkedRewriting {

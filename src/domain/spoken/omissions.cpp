@@ -24,8 +24,11 @@ using learning::ClueKind;
 using learning::ClueWord;
 using Words = std::vector<std::string>;
 
-// Each place has hundreds of them.
-constexpr float WEAK = 0.2f;
+// Each place has hundreds of clues.
+struct WeakKind : ClueKind {
+    consteval WeakKind(const char* name) : ClueKind(name, 0.2f) {}
+};
+
 constexpr std::string_view SPEAKER[] = {"yo",  "me",  "mi",      "mis",     "mio",
                                         "mia", "nos", "conmigo", "nuestro", "nuestra"};
 constexpr std::string_view LISTENER[] = {"tu", "te",  "ti", "tus", "usted", "ustedes", "os",
@@ -133,8 +136,8 @@ public:
             take_words(*side);
             take_manner(*side);
             for (const Words& sentence : side->sentences) {
-                take({"opening", WEAK}, side->name, sentence[0]);
-                take({"opening", WEAK}, side->name, first_of(sentence, 2));
+                take("opening", side->name, sentence[0]);
+                take("opening", side->name, first_of(sentence, 2));
             }
         }
         take_talk();
@@ -147,7 +150,7 @@ public:
     }
 
 private:
-    void take(ClueKind kind, const ClueWord& first, const ClueWord& second = {})
+    void take(WeakKind kind, const ClueWord& first, const ClueWord& second = {})
     {
         if (known.insert(kind.hash + first.hash * 31 + second.hash * 17).second)
             take_clue(question, {kind, first, second});
@@ -171,14 +174,14 @@ private:
         std::string last_group = "^";
         for (const std::string& word : side.words) {
             const std::string& group = group_of(word);
-            take({"word", WEAK}, side.name, word);
-            take({"pair", WEAK}, side.name, last + "_" + word);
-            take({"group", WEAK}, side.name, group);
-            take({"groups", WEAK}, side.name, last_group + "_" + group);
+            take("word", side.name, word);
+            take("pair", side.name, last + "_" + word);
+            take("group", side.name, group);
+            take("groups", side.name, last_group + "_" + group);
             last = word;
             last_group = group;
         }
-        take({"pair", WEAK}, side.name, last + "_$");
+        take("pair", side.name, last + "_$");
     }
 
     // What is heard and what is lost, whether by a cut or around a clip.
@@ -202,52 +205,52 @@ private:
 
     void take_sentence(const ClueWord& where, const Words& words)
     {
-        take({"opening", WEAK}, where, words[0]);
-        take({"opening", WEAK}, where, first_of(words, 2));
+        take("opening", where, words[0]);
+        take("opening", where, first_of(words, 2));
         std::string last = "^";
         for (const std::string& word : words) {
-            take({"word", WEAK}, where, word);
-            take({"stem", WEAK}, where, beginning_of(word));
-            take({"pair", WEAK}, where, last + "_" + word);
+            take("word", where, word);
+            take("stem", where, beginning_of(word));
+            take("pair", where, last + "_" + word);
             if (word.size() > 4)
-                take({"ending", WEAK}, where, word.substr(word.size() - 3));
+                take("ending", where, word.substr(word.size() - 3));
             last = word;
         }
-        take({"pair", WEAK}, where, last + "_$");
+        take("pair", where, last + "_$");
     }
 
     // Of whom and how it speaks.
     void take_manner(const Side& side)
     {
-        take({"speaker", WEAK}, side.name, at_most(side.count(OF_SPEAKER), 3));
-        take({"listener", WEAK}, side.name, at_most(side.count(OF_LISTENER), 3));
-        take({"limits", WEAK}, side.name, at_most(side.count(LIMITS_IT), 3));
-        take({"denials", WEAK}, side.name, at_most(side.count(DENIES_IT), 3));
-        take({"figures", WEAK}, side.name, at_most(side.count(COUNTS_IT), 3));
-        take({"commas", WEAK}, side.name, at_most(std::ranges::count(side.text, ','), 4));
-        take({"questions", WEAK}, side.name, at_most(std::ranges::count(side.text, '?'), 1));
-        take({"sentences", WEAK}, side.name, at_most(std::ssize(side.sentences), 4));
+        take("speaker", side.name, at_most(side.count(OF_SPEAKER), 3));
+        take("listener", side.name, at_most(side.count(OF_LISTENER), 3));
+        take("limits", side.name, at_most(side.count(LIMITS_IT), 3));
+        take("denials", side.name, at_most(side.count(DENIES_IT), 3));
+        take("figures", side.name, at_most(side.count(COUNTS_IT), 3));
+        take("commas", side.name, at_most(std::ranges::count(side.text, ','), 4));
+        take("questions", side.name, at_most(std::ranges::count(side.text, '?'), 1));
+        take("sentences", side.name, at_most(std::ssize(side.sentences), 4));
     }
 
     // How long the stretch is and how it lies among its sentences.
     void take_shape()
     {
         const Words& words = stretch.words;
-        take({"shape", WEAK}, shape);
-        take({"shape", WEAK}, shape, std::string(stretch.count(DENIES_IT) > 0 ? "denies" : "affirms"));
-        take({"shape", WEAK}, shape, at_most(std::ssize(words) / 3, 8));
-        take({"length", WEAK}, stretch.name, at_most(std::ssize(words) / 4, 10));
+        take("shape", shape);
+        take("shape", shape, std::string(stretch.count(DENIES_IT) > 0 ? "denies" : "affirms"));
+        take("shape", shape, at_most(std::ssize(words) / 3, 8));
+        take("length", stretch.name, at_most(std::ssize(words) / 4, 10));
         const auto take_length = [&](const std::string& where, const std::vector<Words>& sentences,
                                      bool is_last) {
             if (!sentences.empty())
-                take({"length", WEAK}, ClueWord(where),
+                take("length", ClueWord(where),
                      at_most(std::ssize(is_last ? sentences.back() : sentences.front()) / 3, 8));
         };
         take_length("last_before", before.sentences, true);
         take_length("first_after", after.sentences, false);
         take_length("first", stretch.sentences, false);
         take_length("last", stretch.sentences, true);
-        take({"commas", WEAK}, shape, ends_with_comma(before) + ends_with_comma(stretch));
+        take("commas", shape, ends_with_comma(before) + ends_with_comma(stretch));
     }
 
     // Where what stands before and behind the stretch meets.
@@ -255,18 +258,17 @@ private:
     {
         const Words& words = stretch.words;
         const std::size_t again = repeated_end(before.words, words);
-        take({"starts_anew", WEAK}, std::to_string(std::min<std::size_t>(again, 3)),
+        take("starts_anew", std::to_string(std::min<std::size_t>(again, 3)),
              std::string(again == 0 || again >= words.size()                     ? ""
                          : is_one_of(words[words.size() - again - 1], NEGATIONS) ? "denies"
                                                                                  : "affirms"));
-        take({"goes_on_alike", WEAK},
-             std::to_string(std::min<std::size_t>(repeated_begin(words, after.words), 3)));
+        take("goes_on_alike", std::to_string(std::min<std::size_t>(repeated_begin(words, after.words), 3)));
         const std::string edges[] = {edge_of(before.words, true), edge_of(words, false), edge_of(words, true),
                                      edge_of(after.words, false)};
-        take({"seam", WEAK}, edges[0] + edges[3], shape);
-        take({"seam", WEAK}, edges[0] + edges[1] + edges[2] + edges[3]);
-        take({"seam", WEAK}, edges[0], edges[1]);
-        take({"seam", WEAK}, edges[2] + ">", edges[3]);
+        take("seam", edges[0] + edges[3], shape);
+        take("seam", edges[0] + edges[1] + edges[2] + edges[3]);
+        take("seam", edges[0], edges[1]);
+        take("seam", edges[2] + ">", edges[3]);
     }
 
     // How the stretch begins and ends, and what it counts anew.
@@ -274,24 +276,24 @@ private:
     {
         const Words& words = stretch.words;
         for (const std::size_t count : {1, 2, 3}) {
-            take({"begins", WEAK}, first_of(words, count));
-            take({"begins", WEAK}, first_of(words, count), shape);
+            take("begins", first_of(words, count));
+            take("begins", first_of(words, count), shape);
         }
         if (!words.empty()) {
             const std::string first = group_of(words[0]);
             const std::string second = words.size() > 1 ? group_of(words[1]) : "$";
-            take({"group_begins", WEAK}, first, shape);
-            take({"group_begins", WEAK}, first + "_" + second);
-            take({"group_begins", WEAK}, words[0] + "_" + second);
+            take("group_begins", first, shape);
+            take("group_begins", first + "_" + second);
+            take("group_begins", words[0] + "_" + second);
         }
-        take({"counted", WEAK}, before.name, counted_again(stretch.words, before.words));
-        take({"counted", WEAK}, after.name, counted_again(stretch.words, after.words));
-        take({"counted", WEAK}, counted_again(before.words, after.words));
+        take("counted", before.name, counted_again(stretch.words, before.words));
+        take("counted", after.name, counted_again(stretch.words, after.words));
+        take("counted", counted_again(before.words, after.words));
         for (const std::size_t count : {1, 2}) {
-            take({"ends", WEAK}, last_of(words, count));
-            take({"ends", WEAK}, last_of(words, count), shape);
-            take({"goes_on", WEAK}, first_of(after.words, count));
-            take({"comes_from", WEAK}, last_of(before.words, count));
+            take("ends", last_of(words, count));
+            take("ends", last_of(words, count), shape);
+            take("goes_on", first_of(after.words, count));
+            take("comes_from", last_of(before.words, count));
         }
     }
 
@@ -301,9 +303,9 @@ private:
         const Words& words = stretch.words;
         for (std::size_t at = 0; at < words.size(); ++at) {
             if (at + 2 < words.size())
-                take({"three", WEAK}, words[at], words[at + 1] + "_" + words[at + 2]);
+                take("three", words[at], words[at + 1] + "_" + words[at + 2]);
             for (std::size_t next = at + 2; next < std::min(at + 5, words.size()); ++next)
-                take({"near", WEAK}, words[at], words[next]);
+                take("near", words[at], words[next]);
         }
     }
 
@@ -371,9 +373,8 @@ private:
             const auto others = beginnings(words);
             const auto shared =
                 std::ranges::count_if(said, [&](const std::string& word) { return others.contains(word); });
-            take({"shared", WEAK}, where, at_most(shared, 3));
-            take({"share", WEAK}, where,
-                 std::to_string(5 * shared / std::max<std::ptrdiff_t>(std::ssize(said), 1)));
+            take("shared", where, at_most(shared, 3));
+            take("share", where, std::to_string(5 * shared / std::max<std::ptrdiff_t>(std::ssize(said), 1)));
         };
         compare("before", before.words);
         compare("after", after.words);
@@ -397,7 +398,7 @@ private:
             const double odds =
                 parting.kept.empty() || parting.lost.empty() ? -9 : odds_of_misleading(parting);
             for (int limit = -4; limit <= 2; ++limit)
-                take({"odds", WEAK}, what, (odds > limit ? "over" : "under") + std::to_string(limit));
+                take("odds", what, (odds > limit ? "over" : "under") + std::to_string(limit));
         };
         const auto& [kind, earlier, here, later, begins, ends] = omission;
         if (kind == Omission::Kind::CUT) {

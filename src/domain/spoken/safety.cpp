@@ -465,7 +465,7 @@ private:
                     quote(around.before.back())));
     }
 
-    // The sentence behind the clip without which the rest looks most harmless.
+    // Up to the sentence without which the rest looks most harmless, since it may speak of one in between.
     static std::string most_missed(const Omission& around)
     {
         const auto odds_without = [&](const std::string& sentence) {
@@ -473,7 +473,8 @@ private:
             rest.after.erase(rest.after.begin() + (&sentence - around.after.data()));
             return odds_of_misleading(rest);
         };
-        return *std::ranges::min_element(around.after, {}, odds_without);
+        const auto missed = std::ranges::min_element(around.after, {}, odds_without);
+        return joined({around.after.begin(), missed + 1});
     }
 
     void check_following(double odds)
@@ -584,6 +585,8 @@ private:
                 continue;
             auto reason =
                 sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
+            if (reason && sentence.goes_whole())
+                reason->is_always_told = warns_some(plain_sentence(shown.segment->text));
             if (reason && (!gravest || reason->weight > gravest->weight))
                 gravest = std::move(reason);
         }
@@ -681,13 +684,8 @@ private:
                            : reason(CONDITION, Weight::LIGHT,
                                     "responde a la pregunta anterior, que se queda");
         }
-        if (warns(text)) {
-            Reason warning =
-                reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
-            // "Si estás embarazada, con guantes."
-            warning.is_always_told = text::has_phrase(text, "si");
-            return warning;
-        }
+        if (warns(text))
+            return reason(CONDITION, Weight::GRAVE, "dice con qué tener cuidado o cuándo pedir ayuda");
         if (follows && (opening_phrase(text, REFUTATIONS) || opening_phrase(text, DENIAL_OPENINGS)))
             return reason(NEGATION, Weight::GRAVE, "niega la anterior, que se queda");
         if (follows && contains_phrase(plain_sentence(before->text), REPORTED_SPEECH))
@@ -704,6 +702,12 @@ private:
                           fmt::format("parece decir de quién, de qué o por qué habla la siguiente ({})",
                                       quote(next->text)));
         return {};
+    }
+
+    // "Si estás embarazada, con guantes.", "Pero si tienes fiebre, espera."
+    static bool warns_some(std::string_view text)
+    {
+        return text::has_phrase(text, "si") && (warns(text) || warns(text.substr(text.find(' ') + 1)));
     }
 
     // "Es un mito." takes back what is told before it, unless that was a denial itself. So does "Pues eso es

@@ -85,6 +85,9 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
     EXPECT_NE(without_second("Vale, sigo.", "No lo tomes si estás embarazada de más de veinte semanas.",
                              "En ese caso, el paracetamol suele ser mejor idea."),
               "");
+    EXPECT_NE(without_second("También los que convivimos con ellos.",
+                             "Pero si tienes fiebre alta ese día, espera a que se te pase.", "Otra cosa."),
+              "");
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
               "");

@@ -1,6 +1,7 @@
 #include "editorial/language/openings.h"
 
 #include "core/text.h"
+#include "domain/certain_phrases.h"
 #include "domain/claims/detection.h"
 #include "domain/profiles.h"
 #include "domain/prose.h"

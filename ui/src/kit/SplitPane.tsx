@@ -121,6 +121,11 @@ export function SplitPane({
                 aria-valuemax={max}
                 className="vm-split__bar"
                 onPointerDown={drag}
+                onMouseDown={(event) => {
+                    // Whoever drags it would mark the texts beside it.
+                    event.preventDefault();
+                    event.currentTarget.focus();
+                }}
                 onPointerMove={move}
                 onLostPointerCapture={(event) => delete event.currentTarget.dataset.dragging}
                 onDoubleClick={() => change(usual)}

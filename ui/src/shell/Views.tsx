@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense, useEffect, useState } from "react";
+import { type ComponentType, lazy, Suspense, useEffect, useLayoutEffect, useState } from "react";
 import { Route, Routes, useLocation } from "react-router";
 import { isInWebview } from "../api/connection";
 import { type CommandGroup, provideCommandGroups } from "../hooks/commands";
@@ -71,7 +71,7 @@ function Unknown() {
 
 // Moves the focus into a view that somebody went to, so that the keys scroll it and Tab goes on from there.
 function Arrival() {
-    useEffect(freeStyles, []);
+    useLayoutEffect(freeStyles, []);
     useEffect(() => {
         const view = document.getElementById("contenido");
         const focused = document.activeElement;
