@@ -154,9 +154,13 @@ class ResultsByLength
 public:
     void add(const MarkedText& marked, bool with_details)
     {
-        constexpr std::size_t FEWEST_WORDS_OF_LONG = 200;
-        const bool is_long = text::words(marked.text).size() >= FEWEST_WORDS_OF_LONG;
-        (is_long ? long_ones : short_ones).add(marked, with_details);
+        (is_long(marked.text) ? long_ones : short_ones).add(marked, with_details);
+    }
+
+    static bool is_long(std::string_view text)
+    {
+        constexpr std::size_t FEWEST_WORDS = 200;
+        return text::words(text).size() >= FEWEST_WORDS;
     }
 
     void print(const std::string& title) const
@@ -169,6 +173,27 @@ private:
     Results short_ones;
     Results long_ones;
 };
+
+// Tells of a patient in a few words.
+bool is_brief(const MarkedText& marked)
+{
+    constexpr std::size_t LONGEST = 220;
+    return marked.text.size() < LONGEST && marked.text.find('\n') == std::string::npos &&
+           std::ranges::any_of(marked.data, [](const MarkedDatum& datum) { return datum.kind == "nombre"; });
+}
+
+// In the middle, between two lines or within one.
+MarkedText put_into(const MarkedText& told, const MarkedText& innocent, bool within_line)
+{
+    const std::string_view mark = within_line ? ". " : "\n";
+    const std::size_t place =
+        std::min(innocent.text.find(mark, innocent.text.size() / 2), innocent.text.size());
+    const std::string before = innocent.text.substr(0, place) + std::string(mark);
+    MarkedText both{before + told.text + innocent.text.substr(place), told.data};
+    for (MarkedDatum& datum : both.data)
+        datum.span = {datum.span.start + before.size(), datum.span.end + before.size()};
+    return both;
+}
 
 // Each text is judged by what was learned from others. Neighbours are often by one writer, who would be
 // known.
@@ -190,6 +215,8 @@ void measure_learning()
         }));
     ResultsByLength all;
     ResultsByLength newest;
+    // A patient who is only mentioned.
+    ResultsByLength within;
     for (std::size_t part = 0; part < PARTS; ++part) {
         replace_clues(learned[part].get());
         for (std::size_t text = 0; text < texts.size(); ++text) {
@@ -199,9 +226,21 @@ void measure_learning()
             if (text + NEWEST >= texts.size())
                 newest.add(texts[text], true);
         }
+        std::vector<const MarkedText*> told;
+        for (std::size_t text = 0; text < texts.size(); ++text)
+            if (part_of(text) == part && is_brief(texts[text]))
+                told.push_back(&texts[text]);
+        std::size_t next = 0;
+        for (std::size_t text = 0; text < texts.size(); ++text)
+            if (part_of(text) == part && texts[text].data.empty() &&
+                ResultsByLength::is_long(texts[text].text)) {
+                within.add(put_into(*told[next * 7 % told.size()], texts[text], next % 2 == 0), true);
+                ++next;
+            }
     }
     all.print("all ");
     newest.print("the newest ");
+    within.print("one sentence in innocent ");
 }
 
 // "TEXTS=FILE ./dev bench hidden" measures the marked texts of that file instead, by what the program knows.

@@ -540,8 +540,12 @@ TEST(Detector, StopsLongTextsForThePatientInThem)
                                         return match.rule->category == PrivacyCategory::PERSON_NAME &&
                                                match.severity() == PrivacySeverity::MEDIUM;
                                     }));
-    EXPECT_TRUE(
-        stops(prose + "El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.\n\n" + prose));
+    // One sentence is enough.
+    for (const std::string sentence :
+         {"El mes pasado atendí a Carmen Ruiz, de 72 años, vecina de Getafe.",
+          "Ayer vino a la consulta Tomás Valdivieso, que lleva dos años con insulina.",
+          "Me acuerdo de Emiliano, un pastor de 81 años al que operamos de la cadera."})
+        EXPECT_TRUE(stops(prose + sentence + "\n\n" + prose)) << sentence;
 }
 
 // Once somebody is known, whatever else the text calls her is hidden too.

@@ -200,6 +200,41 @@ std::vector<Asked> asked_parts(std::string_view text)
     return parts;
 }
 
+Sentences::Sentences(std::string_view text) : text(text)
+{
+    static const Pattern end(R"( \n | (?<= \p{Ll} \p{Ll} \p{Ll} ) [.!?…]+ [»”")]? (?= \s ) )");
+    for (const Match& match : end.find_all(text))
+        ends.push_back(match[0].end);
+    if (ends.empty() || ends.back() < text.size())
+        ends.push_back(text.size());
+}
+
+std::size_t Sentences::at(std::size_t place) const
+{
+    return std::min<std::size_t>(std::ranges::upper_bound(ends, place) - ends.begin(), ends.size() - 1);
+}
+
+Span Sentences::span(std::size_t number) const
+{
+    return {number == 0 ? 0 : ends[number - 1], ends[number]};
+}
+
+bool Sentences::ends_line(std::size_t number) const
+{
+    return number + 1 == ends.size() || byte_before(text, ends[number]) == '\n';
+}
+
+Asked Sentences::asked(std::size_t number) const
+{
+    constexpr std::size_t SHORT = 60;
+    Span whole = span(number);
+    for (std::size_t next = number; whole.size() < SHORT && !ends_line(next);)
+        whole.end = ends[++next];
+    for (std::size_t first = number; whole.size() < SHORT && first > 0 && !ends_line(first - 1);)
+        whole.start = span(--first).start;
+    return {Question::SENTENCE, whole};
+}
+
 std::string_view learned_clues()
 {
     return find_word_list(word_list_files(), "clues");

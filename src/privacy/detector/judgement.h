@@ -24,6 +24,8 @@ enum class Question : char {
     FIND = '!',
     // Does this text tell of such a person?
     TEXT = 't',
+    // The same of somebody's sentence: one is enough in a text that tells of other things.
+    SENTENCE = 's',
     // Do these few words tell where such a person lives?
     HOME = 'h',
     // This is somebody; must he not be recognised?
@@ -52,6 +54,26 @@ std::vector<Asked> asked_finds(const Matches& found);
 std::vector<Asked> asked_homes(std::string_view text);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);
+
+// Where its sentences are, and which of them go together.
+class Sentences
+{
+public:
+    explicit Sentences(std::string_view text);
+
+    // By its number, the one with this place in it.
+    std::size_t at(std::size_t place) const;
+
+    // With the neighbours in its line, if it is short.
+    Asked asked(std::size_t number) const;
+
+private:
+    Span span(std::size_t number) const;
+    bool ends_line(std::size_t number) const;
+
+    const std::string_view text;
+    std::vector<std::size_t> ends;
+};
 
 class Clues
 {
@@ -290,7 +312,7 @@ void Clues::of(const Person& person, const std::vector<NameWord>& words, const T
 template <class Take>
 void Clues::of(const Asked& asked, const Take& take) const
 {
-    if (asked.question == Question::TEXT) {
+    if (asked.question == Question::TEXT || asked.question == Question::SENTENCE) {
         of_text(asked.span, take);
         return;
     }

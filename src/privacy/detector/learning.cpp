@@ -4,6 +4,7 @@
 #include "privacy/detector/rules.h"
 
 #include <algorithm>
+#include <set>
 
 namespace vellamor::privacy
 {
@@ -25,7 +26,7 @@ std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& 
 // Whether it is what was asked for.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
-    if (asked.question == Question::TEXT)
+    if (asked.question == Question::TEXT || asked.question == Question::SENTENCE)
         return has_datum(asked.span, data);
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
@@ -90,7 +91,20 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
             }
         }
-        for (const Person& person : people_in(reader, found))
+        const std::vector<Person> people = people_in(reader, found);
+        const Sentences sentences(text);
+        std::set<std::size_t> with_names;
+        for (const Person& person : people)
+            for (const Span& name : person.names)
+                with_names.insert(sentences.at(name.start));
+        for (const std::size_t sentence : with_names) {
+            const Asked asked = sentences.asked(sentence);
+            if (const auto is_right = answer(asked, data)) {
+                lesson.begin_example(static_cast<char>(asked.question), *is_right);
+                clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
+            }
+        }
+        for (const Person& person : people)
             if (const auto is_right = answer(person, data)) {
                 lesson.begin_example(static_cast<char>(Question::PERSON), *is_right);
                 clues.of(person, reader.words,

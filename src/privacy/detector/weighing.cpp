@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace vellamor::privacy
 {
@@ -26,6 +27,8 @@ constexpr double CLOSER_LOOK = -0.2;
 // From here on somebody is one: in such a text, and where he is said to be one.
 constexpr double SURE_PERSON = -1;
 constexpr double SURE_TOLD = -0.5;
+// From here on his own sentence makes him one, whatever else the text is about.
+constexpr double TOLD_IN_SENTENCE = 0;
 // Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
 // and in any other text.
 constexpr double TITLED_BESIDE_PATIENT = -7;
@@ -88,7 +91,8 @@ class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), clues(text, found), people(people_in(reader, found))
+        : text(reader.text), found(found), clues(text, found), people(people_in(reader, found)),
+          sentences(text)
     {
         for (const Person& person : people)
             odds.push_back(judge(clues, person, reader.words));
@@ -116,16 +120,17 @@ public:
                                            (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
                                                 return is_told_as_patient(text, name);
                                             }));
-            const bool is_maybe = is_beside_patient || patient > MAYBE_PATIENT;
+            const bool is_sure =
+                is_beside_patient ? total > SURE_PERSON || odds[person] == top : is_told_in_sentence(person);
+            const bool is_maybe = is_beside_patient || is_sure || patient > MAYBE_PATIENT;
             // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
-            const bool is_neighbour = own > NEIGHBOUR && is_any([&](const Span& name) {
-                                          return follows_relative(text, name.start);
-                                      });
+            const bool is_named = is_sure || (own > NEIGHBOUR && is_any([&](const Span& name) {
+                                                  return follows_relative(text, name.start);
+                                              }));
             const Judged judged{
-                .is_patient = is_beside_patient && (total > SURE_PERSON || odds[person] == top) &&
-                              !is_any([&](const Span& name) { return invented.is(name); }),
-                .is_somebody = is_neighbour || total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                .is_titled = is_neighbour || total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+                .is_patient = is_sure && !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_somebody = is_named || total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
+                .is_titled = is_named || total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -316,6 +321,22 @@ private:
                0.66 * std::log(length) - 2.6;
     }
 
+    // "El mes pasado atendí a Carmen Ruiz", in a text on something else.
+    bool is_told_in_sentence(std::size_t person)
+    {
+        // Less is about one thing.
+        constexpr std::size_t SHORT = 500;
+        if (text.size() < SHORT)
+            return false;
+        return std::ranges::any_of(people[person].names, [&](const Span& name) {
+            const std::size_t sentence = sentences.at(name.start);
+            const auto [known, is_new] = odds_of_sentences.try_emplace(sentence);
+            if (is_new)
+                known->second = judge(clues, {sentences.asked(sentence)}).front();
+            return known->second + odds[person] > TOLD_IN_SENTENCE;
+        });
+    }
+
     double odds_at(std::size_t place) const
     {
         return std::ranges::upper_bound(parts, place, {}, &std::pair<std::size_t, double>::first)->second;
@@ -369,6 +390,9 @@ private:
     Matches& found;
     const Clues clues;
     const std::vector<Person> people;
+    const Sentences sentences;
+    // Of those that were asked about, that they tell of a patient.
+    std::unordered_map<std::size_t, double> odds_of_sentences;
     // Of each of them, that he is a patient.
     std::vector<double> odds;
     // Whether a number or an address was found that is surely a patient's. Then she may be named as well.
