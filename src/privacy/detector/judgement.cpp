@@ -17,11 +17,6 @@ namespace vellamor::privacy
 namespace
 {
 
-bool is_letter_byte(char byte)
-{
-    return (byte & 0x80) != 0 || ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z');
-}
-
 // Letters, digits, or a mark.
 std::size_t end_of_token(std::string_view text, std::size_t start)
 {

@@ -23,11 +23,23 @@ std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& 
     return has(true) ? std::optional(true) : has(false) ? std::nullopt : std::optional(false);
 }
 
+// Whether most of it is somebody's home; none where only a little is.
+std::optional<bool> has_home(const Span& span, const std::vector<MarkedDatum>& data)
+{
+    std::size_t common = 0;
+    for (const MarkedDatum& datum : data)
+        if (datum.kind == "direccion" && datum.span.overlaps(span))
+            common += std::min(datum.span.end, span.end) - std::max(datum.span.start, span.start);
+    return common > 0 && 2 * common < span.size() ? std::nullopt : std::optional(common > 0);
+}
+
 // Whether it is what was asked for.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
     if (asked.question == Question::TEXT || asked.question == Question::SENTENCE)
         return has_datum(asked.span, data);
+    if (asked.question == Question::HOME)
+        return has_home(asked.span, data);
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
     if (datum == data.end())
@@ -66,44 +78,26 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);
         const Clues clues(text, found);
-        for (const auto& questions : {asked_numbers(text, found), asked_finds(found), asked_parts(text)})
-            for (const Asked& asked : questions)
-                if (const auto is_right = answer(asked, data)) {
-                    lesson.begin_example(static_cast<char>(asked.question), *is_right);
-                    clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
-                }
-        // Nobody asks it of a text that tells of no patient.
-        if (!data.empty()) {
-            for (const Asked& asked : asked_rows(text))
-                if (const auto is_right = answer(asked, data)) {
-                    lesson.begin_example(static_cast<char>(asked.question), *is_right);
-                    clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
-                }
-            for (const Asked& asked : asked_homes(text)) {
-                std::size_t common = 0;
-                for (const MarkedDatum& datum : data)
-                    if (datum.kind == "direccion" && datum.span.overlaps(asked.span))
-                        common += std::min(datum.span.end, asked.span.end) -
-                                  std::max(datum.span.start, asked.span.start);
-                if (common > 0 && 2 * common < asked.span.size())
-                    continue;
-                lesson.begin_example(static_cast<char>(asked.question), common > 0);
+        const auto ask = [&](const Asked& asked) {
+            if (const auto is_right = answer(asked, data)) {
+                lesson.begin_example(static_cast<char>(asked.question), *is_right);
                 clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
             }
-        }
+        };
+        for (const auto& questions : {asked_numbers(text, found), asked_finds(found), asked_parts(text)})
+            std::ranges::for_each(questions, ask);
+        // Nobody asks these of a text that tells of no patient.
+        if (!data.empty())
+            for (const auto& questions : {asked_rows(text), asked_homes(text)})
+                std::ranges::for_each(questions, ask);
         const std::vector<Person> people = people_in(reader, found);
         const Sentences sentences(text);
         std::set<std::size_t> with_names;
         for (const Person& person : people)
             for (const Span& name : person.names)
                 with_names.insert(sentences.at(name.start));
-        for (const std::size_t sentence : with_names) {
-            const Asked asked = sentences.asked(sentence);
-            if (const auto is_right = answer(asked, data)) {
-                lesson.begin_example(static_cast<char>(asked.question), *is_right);
-                clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
-            }
-        }
+        for (const std::size_t sentence : with_names)
+            ask(sentences.asked(sentence));
         for (const Person& person : people)
             if (const auto is_right = answer(person, data)) {
                 lesson.begin_example(static_cast<char>(Question::PERSON), *is_right);

@@ -12,11 +12,6 @@ namespace vellamor::privacy
 namespace
 {
 
-bool is_letter_byte(char byte)
-{
-    return (byte & 0x80) != 0 || ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z');
-}
-
 // "12 345-678A" has the form "99_999-999A".
 std::string form_of_number(std::string_view number)
 {

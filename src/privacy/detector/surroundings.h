@@ -22,6 +22,11 @@ std::vector<Match> find_around(std::string_view text, const Pattern& pattern, co
 // The byte there, or 0 outside the text.
 char byte_before(std::string_view text, std::size_t position);
 char byte_at(std::string_view text, std::size_t position);
+// Or of any other character beyond ASCII.
+inline bool is_letter_byte(char byte)
+{
+    return (byte & 0x80) != 0 || ('a' <= (byte | 0x20) && (byte | 0x20) <= 'z');
+}
 
 bool touches_digit(std::string_view text, const Span& span);
 bool contains_any(std::string_view text, std::span<const std::string_view> words);
