@@ -22,6 +22,7 @@ std::vector<Match> find_around(std::string_view text, const Pattern& pattern, co
 // The byte there, or 0 outside the text.
 char byte_before(std::string_view text, std::size_t position);
 char byte_at(std::string_view text, std::size_t position);
+
 // Or of any other character beyond ASCII.
 inline bool is_letter_byte(char byte)
 {

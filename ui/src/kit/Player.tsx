@@ -216,17 +216,21 @@ export function Player({ player, src, label, isSoundOnly, marks, children }: Pro
         player.attach(media.current);
         return () => player.attach(null);
     }, [player]);
+    // Taken from the element when the player goes: the program's window would keep the film and its threads.
+    useEffect(() => {
+        const element = media.current;
+        if (!element || !src) return;
+        element.src = src;
+        return () => {
+            element.removeAttribute("src");
+            element.load();
+        };
+    }, [src]);
     return (
         <div role="group" aria-label={label} className="vm-player" onKeyDown={(event) => work(player, event)}>
             <div className={names("vm-player__picture", isSoundOnly && "vm-player__picture--none")}>
                 {/* biome-ignore lint/a11y/useMediaCaption: recordings of the user's own have none yet */}
-                <video
-                    ref={media}
-                    src={src ?? undefined}
-                    preload="metadata"
-                    playsInline
-                    onClick={() => player.toggle()}
-                />
+                <video ref={media} preload="metadata" playsInline onClick={() => player.toggle()} />
                 {children}
                 {hasFailed && (
                     <Notice
