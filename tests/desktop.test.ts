@@ -278,6 +278,36 @@ test("the kit works in the engine that users have", async () => {
     await backend.stop();
 });
 
+test("films that are left give their threads back", async () => {
+    const backend = await Backend.start();
+    const film = join(backend.dataDir, "película.mp4");
+    const picture = ["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4"];
+    spawnSync("ffmpeg", [...picture, "-c:v", "libx264", "-pix_fmt", "yuv420p", film]);
+    const address = backend.page(`/kit?archivo=${encodeURIComponent(film)}`);
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, address]);
+    await page.run(async () => {
+        const until = async (isSo: () => unknown) => {
+            while (!isSo()) await new Promise(requestAnimationFrame);
+        };
+        const open = async (name: string) => {
+            const find = () =>
+                [...document.querySelectorAll("[role=tab]")].find((it) => it.textContent === name);
+            await until(find);
+            (find() as HTMLElement).click();
+        };
+        const player = () => document.querySelector<HTMLVideoElement>(".vm-player video");
+        for (let film = 0; film < 15; film++) {
+            await open("Sonido e imagen");
+            await until(() => (player()?.readyState ?? 0) >= 3);
+            await open("Trabajo");
+            await until(() => !player());
+        }
+    });
+    await expect.poll(() => page.pageThreads(), { timeout: 10_000 }).toBeLessThan(50);
+    await page.close();
+    await backend.stop();
+});
+
 test("what moves with a film and with a sound leaves no memory behind", async () => {
     const backend = await Backend.start();
     const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/kit")]);

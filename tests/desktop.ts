@@ -123,11 +123,19 @@ export class Desktop {
 
     // What the process that shows the page holds, in bytes.
     pageMemory() {
+        return Number(this.pageState("RssAnon")) * 1024;
+    }
+
+    pageThreads() {
+        return Number(this.pageState("Threads"));
+    }
+
+    private pageState(name: string) {
         const { pid } = this.process;
         const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
         const states = children.map((child) => readFileSync(`/proc/${child}/status`, "utf8"));
         const page = states.find((state) => state.startsWith("Name:\tWebKitWebProc"));
-        return Number(page?.match(/RssAnon:\s+(\d+)/)?.[1]) * 1024;
+        return page?.match(new RegExp(`^${name}:\\s+(\\d+)`, "m"))?.[1];
     }
 
     // Whatever it still has to save or to ask.
