@@ -337,18 +337,28 @@ test("a deck leaves by keyboard, its letters where they are, and a stop says wha
     await press("Escape");
     await dialog.waitFor({ state: "detached" });
 
-    // What the author declares may stand on a slide: until it can be read, nothing leaves.
-    await page.route("**/rpc/**", (route) =>
-        route.request().postData()?.includes("store.conflicts")
-            ? route.fulfill({ json: { ok: false, error: { code: "IO", message: "El disco no responde." } } })
-            : route.continue(),
-    );
+    // What the author declares may stand on a slide: until it can be read, nothing leaves. To ask for it again, nobody has
+    // to wait until the deck has been looked through.
+    let isAway = true;
+    let letSearch = () => {};
+    const searching = new Promise<void>((resolve) => (letSearch = resolve));
+    await page.route("**/rpc/**", async (route) => {
+        const request = route.request().postData();
+        if (isAway && request?.includes("store.conflicts"))
+            return route.fulfill({
+                json: { ok: false, error: { code: "IO", message: "El disco no responde." } },
+            });
+        if (request?.includes("slides.deck_search")) await searching;
+        return route.continue();
+    });
     await button("Exportar").press("Enter");
     await dialog.getByText("El disco no responde.").waitFor();
     expect(await start.count()).toBe(0);
-    await page.unroute("**/rpc/**");
+    isAway = false;
     await dialog.getByRole("button", { name: "Reintentar" }).press("Enter");
+    letSearch();
     await start.waitFor();
+    await page.unrouteAll({ behavior: "wait" });
 
     // A source that the library no longer has is no failure: the deck may leave without it.
     await press("Escape");

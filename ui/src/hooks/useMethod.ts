@@ -29,7 +29,8 @@ export function useMethod<Name extends MethodName>(
         queryFn: args === null ? skipToken : () => readWhole(name, args),
         placeholderData: (last, query) =>
             args !== null && identity(query?.queryKey[1]) === identity(args) ? last : undefined,
-        gcTime: isFleeting ? 0 : undefined,
+        // It is forgotten a moment after it has gone, and may be wanted anew before that.
+        ...(isFleeting && { gcTime: 0, staleTime: 0 }),
         // Looking for what has changed in thousands of rows takes longer than drawing those in sight.
         structuralSharing: !some,
         meta: { changes, readSome: some && ((ids: string[]) => rpc(name, ...([some(ids)] as never))) },

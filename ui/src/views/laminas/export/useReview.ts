@@ -17,6 +17,8 @@ function useStoredDeck() {
     return useQuery<{ stored: Deck; search: DeckSearch }, RpcError>({
         queryKey: ["deck to export", id],
         gcTime: 0,
+        // Closed and opened anew at once, the dialog may find the last answer still there.
+        staleTime: 0,
         queryFn: async () => {
             try {
                 // A photo may have gone from its disk since the deck was opened, or have come back.
@@ -65,7 +67,9 @@ export function useReview() {
         data,
         error: saved.error ?? error ?? clearance.error ?? findings.error,
         isLoading: saved.isFetching,
-        refetch: () => Promise.all([saved.refetch(), clearance.refetch()]),
+        // While the deck is still looked through, asking anew only joins that, and its pictures have been asked for by then.
+        refetch: () =>
+            Promise.all([saved.isFetching && resources.refresh(), saved.refetch(), clearance.refetch()]),
     };
 }
 
