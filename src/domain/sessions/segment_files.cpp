@@ -82,7 +82,8 @@ std::vector<ListedSegment> take_listed_segments(std::string_view& text)
     return segments;
 }
 
-std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop)
+std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop,
+                                        double from_s)
 {
     double length = 0;
     const auto read_packet = [&](std::string_view line) {
@@ -95,8 +96,9 @@ std::optional<double> length_by_packets(const std::filesystem::path& file, const
     };
     const ToolOutput run =
         run_tool({.program = ffprobe_path(),
-                  .arguments = {"-v", "error", "-protocol_whitelist", "file,pipe", "-show_entries",
-                                "packet=pts_time,duration_time", "-of", "csv=p=0", "-i", file}},
+                  .arguments = {"-v", "error", "-protocol_whitelist", "file,pipe", "-read_intervals",
+                                fmt::format("{}%", from_s), "-show_entries", "packet=pts_time,duration_time",
+                                "-of", "csv=p=0", "-i", file}},
                  {.stop = stop, .on_line = read_packet});
     return run.succeeded() && length > 0 && std::isfinite(length) ? std::optional(length) : std::nullopt;
 }

@@ -49,7 +49,9 @@ struct ListedSegment {
 std::vector<ListedSegment> take_listed_segments(std::string_view& text);
 
 // The end of the last packet of a media file, in seconds. Nothing when ffprobe finds none, as in a file that
-// can't be read. A file that was cut off tells how much of it is there.
-std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop = {});
+// can't be read. A file that was cut off tells how much of it is there. Only packets from some second on are
+// read quickly, and found if there are any.
+std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop = {},
+                                        double from_s = 0);
 
 }
