@@ -50,6 +50,18 @@ bool is_file(const std::filesystem::path& path)
     return std::filesystem::symlink_status(path, ignored).type() == std::filesystem::file_type::regular;
 }
 
+bool are_all_there(const Derivatives& copies)
+{
+    const auto has_pictures = [](const ThumbsRef& thumbs) {
+        return thumbs.count == 0 ||
+               is_file(std::filesystem::path(thumbs.dir) / fmt::format("m_{:05}.jpg", thumbs.count));
+    };
+    return (!copies.preview || is_file(*copies.preview)) &&
+           std::ranges::all_of(copies.tracks, is_file, &TrackProxy::path) &&
+           std::ranges::all_of(copies.waveforms, is_file, &WaveformRef::path) &&
+           std::ranges::all_of(copies.thumbs, has_pictures);
+}
+
 const Track* first_picture(const RecordingSession& session)
 {
     for (const TrackKind kind : {TrackKind::CAMERA, TrackKind::SCREEN})
@@ -257,8 +269,7 @@ std::optional<Derivatives> valid_copies(Queries& database, const RecordingSessio
 {
     auto copies = stored_state<Derivatives>(database, session.id);
     if (!copies || !copies->fingerprint.starts_with(recording_fingerprint(session) + "|") ||
-        (copies->preview && !is_file(*copies->preview)) ||
-        !std::ranges::all_of(copies->tracks, is_file, &TrackProxy::path))
+        !are_all_there(*copies))
         return std::nullopt;
     return copies;
 }
