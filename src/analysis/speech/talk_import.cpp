@@ -81,12 +81,16 @@ Length length_of(const ProbedFile& probed, const std::filesystem::path& file, co
     // Picture and sound may end a little before the file does.
     constexpr double SILENT_END = 2;
     const double least = told ? std::max(0.0, *told - SILENT_END) : 0;
-    if (told && sessions::length_by_packets(file, stop, least).value_or(0) > least)
+    if (told && sessions::length_by_packets(file, stop, {.from_s = least}).value_or(0) > least)
         return {.seconds = *told};
     // It was written into a pipe, and nobody could go back to say how long it got; or its end is missing.
     const double held = sessions::length_by_packets(file, stop).value_or(0);
-    const bool is_cut_off = held < least && !is_length_guessed(file, stop);
-    return {.seconds = held, .whole = is_cut_off ? told : std::nullopt};
+    if (held >= least || is_length_guessed(file, stop))
+        return {.seconds = held};
+    // Up to where there is a picture too.
+    const double seen =
+        probed.stream("video") ? sessions::length_by_packets(file, stop, {.streams = "V"}).value_or(0) : held;
+    return {.seconds = std::min(held, seen), .whole = told};
 }
 
 std::int64_t to_ns(double seconds)

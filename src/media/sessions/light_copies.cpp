@@ -22,7 +22,7 @@ namespace vellamor::media
 namespace
 {
 
-constexpr std::string_view LIGHT_SIZE = "scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
+constexpr std::uint32_t LIGHT_HEIGHT = 540;
 constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
 // What is heard in the preview, for its waveform: written in the same run too.
 constexpr std::string_view HEARD = "onda.raw";
@@ -31,8 +31,10 @@ constexpr std::string_view HEARD = "onda.raw";
 // finished copy for them would take a sixth as long as making it.
 std::string picture_filter(const Track& track)
 {
-    return fmt::format("[0:v]fps=30:start_time=0,{},{},split[v][t];[t]fps=1000/{},scale=-2:72:{}[m]",
-                       sessions::shown_picture(track), LIGHT_SIZE, THUMBNAIL_EVERY_MS, JPEG_COLORS);
+    return fmt::format("[0:v]fps=30:start_time=0,{},scale=-2:'trunc(min({},ih)/2)*2',format=yuv420p,"
+                       "split[v][t];[t]fps=1000/{},scale=-2:72:{}[m]",
+                       sessions::shown_picture(track, LIGHT_HEIGHT), LIGHT_HEIGHT, THUMBNAIL_EVERY_MS,
+                       JPEG_COLORS);
 }
 
 // For a pattern of ffmpeg's, which takes a "%" of the path for a counter.
