@@ -28,11 +28,13 @@ constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
 constexpr std::string_view HEARD = "onda.raw";
 
 // Also gives the thumbnails, each of which stands for five seconds and shows their middle: decoding the
-// finished copy for them would take a sixth as long as making it.
+// finished copy for them would take a sixth as long as making it. They fill places that are wider than high,
+// also those of upright films.
 std::string picture_filter(const Track& track)
 {
     return fmt::format("[0:v]fps=30:start_time=0,{},scale=-2:'trunc(min({},ih)/2)*2',format=yuv420p,"
-                       "split[v][t];[t]fps=1000/{},scale=-2:72:{}[m]",
+                       "split[v][t];[t]fps=1000/{},"
+                       "scale=128:72:force_original_aspect_ratio=increase:force_divisible_by=2:{}[m]",
                        sessions::shown_picture(track, LIGHT_HEIGHT), LIGHT_HEIGHT, THUMBNAIL_EVERY_MS,
                        JPEG_COLORS);
 }
