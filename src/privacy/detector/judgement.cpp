@@ -151,12 +151,9 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
                        is_in_capitals ? "A" : "");
 }
 
-std::vector<Asked> asked_finds(const Matches& found)
+Asked asked_find(const DetectorMatch& found)
 {
-    std::vector<Asked> asked;
-    for (const DetectorMatch& match : found)
-        asked.push_back({Question::FIND, match.span, std::string(match.rule->name)});
-    return asked;
+    return {Question::DATUM, found.span, std::string(found.rule->name)};
 }
 
 std::vector<Asked> asked_homes(std::string_view text)

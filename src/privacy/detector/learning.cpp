@@ -46,9 +46,8 @@ std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& d
         return false;
     if (datum->kind == "?")
         return std::nullopt;
-    if (asked.question == Question::FIND)
-        return asked.form.text != rules::ADDRESS_JUDGED.name || datum->kind == "direccion";
-    return datum->kind != "nombre";
+    return datum->kind == "direccion" ||
+           (datum->kind != "nombre" && asked.form.text != rules::ADDRESS_JUDGED.name);
 }
 
 // Of somebody who is named in several places, one that is marked tells enough.
@@ -84,8 +83,12 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
             }
         };
-        for (const auto& questions : {asked_numbers(text, found), asked_finds(found), asked_parts(text)})
+        for (const auto& questions : {asked_numbers(text, found), asked_parts(text)})
             std::ranges::for_each(questions, ask);
+        for (const DetectorMatch& match : found)
+            if (match.rule->category != PrivacyCategory::PERSON_NAME &&
+                match.severity() != PrivacySeverity::LOW)
+                ask(asked_find(match));
         // Nobody asks these of a text that tells of no patient.
         if (!data.empty())
             for (const auto& questions : {asked_rows(text), asked_homes(text)})

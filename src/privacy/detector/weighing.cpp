@@ -165,14 +165,13 @@ public:
             });
         };
         remember_sure_datum(is_identifier);
-        const auto odds_of_finds = judge(clues, asked_finds(found));
         const double length = std::log(std::max(text.size() / 100.0, 1.0));
-        for (std::size_t find = 0; find < found.size(); ++find) {
-            DetectorMatch& match = found[find];
+        for (DetectorMatch& match : found) {
             if (match.severity() == PrivacySeverity::LOW ||
                 match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match))
                 continue;
-            const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
+            const double total =
+                0.6 * judge(clues, {asked_find(match)}).front() + beside_patient(match.span.start) + 0.2;
             const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
             const double more = (is_labelled ? LENGTH_FOR_LABELLED : LENGTH) * length;
             match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
