@@ -194,6 +194,15 @@ void Clues::of_words(const Span& words, const Take& take) const
             take(Clue{"kinds", kind(token), kind(token + 1)});
         }
     }
+    // The end of a way is told behind an address: "en la calle del Pozo, 31, pero se entra por detrás".
+    constexpr std::size_t BESIDE = 40;
+    const std::size_t from = words.start - std::min(words.start, BESIDE);
+    auto find = std::ranges::lower_bound(finds, from, {}, &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < words.end + BESIDE; ++find)
+        take(Clue{find->first < words.start ? ClueKind("with-")
+                  : find->first < words.end ? ClueKind("with")
+                                            : ClueKind("with+"),
+                  find->second, NOTHING});
     constexpr std::size_t AROUND = 10;
     for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
         take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
