@@ -26,7 +26,7 @@ enum class Question : char {
     TEXT = 't',
     // The same of somebody's sentence: one is enough in a text that tells of other things.
     SENTENCE = 's',
-    // Do these few words tell where such a person lives?
+    // Does this word tell where such a person lives?
     HOME = 'h',
     // This is somebody; must he not be recognised?
     PERSON = 'p',
@@ -50,8 +50,7 @@ struct Asked {
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_rows(std::string_view text);
 Asked asked_find(const DetectorMatch& found);
-// What stands between two marks; of speech, which has none, a few words at a time.
-std::vector<Asked> asked_homes(std::string_view text);
+std::vector<Asked> asked_words(std::string_view text);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);
 
@@ -92,7 +91,7 @@ private:
     template <class Take>
     void of_text(const Span& part, const Take& take) const;
     template <class Take>
-    void of_words(const Span& words, const Take& take) const;
+    void of_word(std::size_t here, const Take& take) const;
     template <class Take>
     void of_name(const Span& name, const ClueWord& form, const Take& take) const;
     template <class Take>
@@ -174,40 +173,40 @@ void Clues::of_text(const Span& part, const Take& take) const
         take_once("with", find->second, NOTHING);
 }
 
-// What they say, and what is said around them.
+// What a few words beside it say, what its sentence is about, and whether an address was found there: "calle
+// del Pozo, 31, pero se entra por el corralón".
 template <class Take>
-void Clues::of_words(const Span& words, const Take& take) const
+void Clues::of_word(std::size_t here, const Take& take) const
 {
-    const std::size_t here = token_at(words.start);
-    const std::size_t next = token_at(words.end);
     take(Clue{"any", NOTHING, NOTHING});
-    take(Clue{"first", word(here), NOTHING});
+    take(Clue{"0", word(here), NOTHING});
     take(Clue{"-1", word(here - 1), NOTHING});
-    take(Clue{"-2-1", word(here - 2), word(here - 1)});
-    take(Clue{"-3-2", word(here - 3), word(here - 2)});
-    take(Clue{"+1", word(next), NOTHING});
-    for (std::size_t token = here; token < next; ++token) {
-        take(Clue{"says", word(token), NOTHING});
-        take(Clue{"begins", beginning(token), NOTHING});
-        if (token + 1 < next) {
-            take(Clue{"pair", word(token), word(token + 1)});
-            take(Clue{"kinds", kind(token), kind(token + 1)});
-        }
-    }
-    // The end of a way is told behind an address: "en la calle del Pozo, 31, pero se entra por detrás".
-    constexpr std::size_t BESIDE = 40;
-    const std::size_t from = words.start - std::min(words.start, BESIDE);
-    auto find = std::ranges::lower_bound(finds, from, {}, &std::pair<std::size_t, ClueWord>::first);
-    for (; find != finds.end() && find->first < words.end + BESIDE; ++find)
-        take(Clue{find->first < words.start ? ClueKind("with-")
-                  : find->first < words.end ? ClueKind("with")
-                                            : ClueKind("with+"),
-                  find->second, NOTHING});
-    constexpr std::size_t AROUND = 10;
-    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
-        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
-    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+    take(Clue{"+1", word(here + 1), NOTHING});
+    take(Clue{"begins", beginning(here), NOTHING});
+    take(Clue{"-2", beginning(here - 2), NOTHING});
+    take(Clue{"-3", beginning(here - 3), NOTHING});
+    take(Clue{"+2", beginning(here + 2), NOTHING});
+    take(Clue{"+3", beginning(here + 3), NOTHING});
+    take(Clue{"kind-2-1", kind(here - 2), kind(here - 1)});
+    take(Clue{"kind-1", kind(here - 1), kind(here)});
+    take(Clue{"kind+1", kind(here), kind(here + 1)});
+    take(Clue{"kind+1+2", kind(here + 1), kind(here + 2)});
+
+    const auto ends_sentence = [&](std::size_t token) {
+        return word(token).text == "." || word(token).text == "NL";
+    };
+    for (std::size_t by = 1; by <= std::min(here, NEAR) && !ends_sentence(here - by); ++by)
+        take(Clue{{"before", 0.5f}, beginning(here - by), NOTHING});
+    const std::size_t end = std::min(here + NEAR + 1, tokens.size());
+    for (std::size_t token = here + 1; token < end && !ends_sentence(token); ++token)
         take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
+
+    constexpr std::size_t BESIDE = 50;
+    const std::size_t place = tokens[here].start;
+    auto find = std::ranges::lower_bound(finds, place - std::min(place, BESIDE), {},
+                                         &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < place + BESIDE; ++find)
+        take(Clue{find->first <= place ? ClueKind("with-") : ClueKind("with+"), find->second, NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
@@ -362,7 +361,7 @@ void Clues::of(const Asked& asked, const Take& take) const
         return;
     }
     if (asked.question == Question::HOME) {
-        of_words(asked.span, take);
+        of_word(token_at(asked.span.start), take);
         return;
     }
     const std::size_t here = token_at(asked.span.start);

@@ -23,31 +23,19 @@ std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& 
     return has(true) ? std::optional(true) : has(false) ? std::nullopt : std::optional(false);
 }
 
-// Whether most of it is somebody's home; none where only a little is.
-std::optional<bool> has_home(const Span& span, const std::vector<MarkedDatum>& data)
-{
-    std::size_t common = 0;
-    for (const MarkedDatum& datum : data)
-        if (datum.kind == "direccion" && datum.span.overlaps(span))
-            common += std::min(datum.span.end, span.end) - std::max(datum.span.start, span.start);
-    return common > 0 && 2 * common < span.size() ? std::nullopt : std::optional(common > 0);
-}
-
 // Whether it is what was asked for.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
     if (asked.question == Question::TEXT || asked.question == Question::SENTENCE)
         return has_datum(asked.span, data);
-    if (asked.question == Question::HOME)
-        return has_home(asked.span, data);
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
     if (datum == data.end())
         return false;
     if (datum->kind == "?")
         return std::nullopt;
-    return datum->kind == "direccion" ||
-           (datum->kind != "nombre" && asked.form.text != rules::ADDRESS_JUDGED.name);
+    const bool is_home = asked.question == Question::HOME || asked.form.text == rules::ADDRESS_JUDGED.name;
+    return is_home ? datum->kind == "direccion" : datum->kind != "nombre";
 }
 
 // Of somebody who is named in several places, one that is marked tells enough.
@@ -91,7 +79,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 ask(asked_find(match));
         // Nobody asks these of a text that tells of no patient.
         if (!data.empty())
-            for (const auto& questions : {asked_rows(text), asked_homes(text)})
+            for (const auto& questions : {asked_rows(text), asked_words(text)})
                 std::ranges::for_each(questions, ask);
         const std::vector<Person> people = people_in(reader, found);
         const Sentences sentences(text);

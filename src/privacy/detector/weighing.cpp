@@ -1,5 +1,5 @@
 #include "core/text.h"
-#include "privacy/detector/judgement.h"
+#include "privacy/detector/homes.h"
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
@@ -45,9 +45,6 @@ constexpr double LENGTH_FOR_LABELLED = 1.25;
 constexpr double SOME_FIND = -3;
 constexpr double SOME_LABELLED = -4.5;
 constexpr double SOME_MAIL = -6;
-// Where a patient may live, by the words alone, and by those beside them as well.
-constexpr double HOME = -2.5;
-constexpr double HOME_BESIDE_HOME = -4;
 constexpr double NUMBER = -1.5;
 constexpr double ROW = -1;
 constexpr double SURE_BIRTH_DATE = 0;
@@ -221,21 +218,13 @@ public:
     {
         if (!may_tell_of_patient())
             return;
-        const auto asked = asked_homes(text);
-        const auto odds_of_homes = judge(clues, asked);
         std::vector<Span> taken;
         for (const DetectorMatch& match : found)
             if (match.severity() != PrivacySeverity::LOW)
                 taken.push_back(match.span);
         std::ranges::sort(taken);
-        const auto is_home = [&](std::size_t home) {
-            return home < asked.size() && odds_of_homes[home] > HOME;
-        };
-        for (std::size_t home = 0; home < asked.size(); ++home) {
-            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
-            if (odds_of_homes[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
-                add_free_parts(asked[home].span, taken);
-        }
+        for (const Span& home : find_homes(text, clues))
+            add_free_parts(home, taken);
     }
 
     // Nor have the numbers of a bed, of a sample or of a birthday.
