@@ -27,32 +27,19 @@ std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& 
     return has(true) ? std::optional(true) : has(false) ? std::nullopt : std::optional(false);
 }
 
-// Whether most of it is somebody's home; none where only a little is.
-std::optional<bool> has_home(const Span& span, const std::vector<MarkedDatum>& data)
-{
-    std::size_t common = 0;
-    for (const MarkedDatum& datum : data)
-        if (datum.kind == "direccion" && datum.span.overlaps(span))
-            common += std::min(datum.span.end, span.end) - std::max(datum.span.start, span.start);
-    return common > 0 && 2 * common < span.size() ? std::nullopt : std::optional(common > 0);
-}
-
 // Whether it is what was asked for.
 std::optional<bool> answer(const Asked& asked, const std::vector<MarkedDatum>& data)
 {
     if (asked.question == Question::TEXT || asked.question == Question::SENTENCE)
         return has_datum(asked.span, data);
-    if (asked.question == Question::HOME)
-        return has_home(asked.span, data);
     const auto datum =
         std::ranges::find_if(data, [&](const MarkedDatum& datum) { return datum.span.overlaps(asked.span); });
     if (datum == data.end())
         return false;
     if (datum->kind == "?")
         return std::nullopt;
-    if (asked.question == Question::FIND)
-        return asked.form.text != rules::ADDRESS_JUDGED.name || datum->kind == "direccion";
-    return datum->kind != "nombre";
+    const bool is_home = asked.question == Question::HOME || asked.form.text == rules::ADDRESS_JUDGED.name;
+    return is_home ? datum->kind == "direccion" : datum->kind != "nombre";
 }
 
 // Of somebody who is named in several places, one that is marked tells enough.
@@ -90,6 +77,15 @@ MarkedText put_into(const MarkedText& told, const MarkedText& innocent, bool wit
     return both;
 }
 
+std::vector<Asked> asked_finds(const Matches& found)
+{
+    std::vector<Asked> asked;
+    for (const DetectorMatch& match : found)
+        if (match.rule->category != PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW)
+            asked.push_back(asked_find(match));
+    return asked;
+}
+
 // What is made of all judgements of the text together: few clues, which each example has.
 void add_evidence(const MarkedText& marked, std::vector<learning::Lesson*> lessons)
 {
@@ -114,10 +110,8 @@ void add_evidence(const MarkedText& marked, std::vector<learning::Lesson*> lesso
     };
     ask(asked_finds(found));
     ask(asked_numbers(text, found));
-    if (evidence.may_tell_of_patient()) {
+    if (evidence.may_tell_of_patient())
         ask(asked_rows(text));
-        ask(asked_homes(text));
-    }
     const auto& people = evidence.everybody();
     for (std::size_t person = 0; person < people.size(); ++person)
         if (const auto is_right = answer(people[person], data))
@@ -196,7 +190,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
             std::ranges::for_each(questions, ask);
         // Nobody asks these of a text that tells of no patient.
         if (!data.empty())
-            for (const auto& questions : {asked_rows(text), asked_homes(text)})
+            for (const auto& questions : {asked_rows(text), asked_words(text)})
                 std::ranges::for_each(questions, ask);
         const std::vector<Person> people = people_in(reader, found);
         const Sentences sentences(text);

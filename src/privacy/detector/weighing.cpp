@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/evidence.h"
+#include "privacy/detector/homes.h"
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
@@ -19,9 +20,6 @@ constexpr double STOPS = -0.5;
 constexpr double HIDDEN = -2;
 // Where somebody is a patient, others may be her relatives.
 constexpr double HIDDEN_BESIDE_PATIENT = -3.5;
-// Where a patient may live, by the words alone, and by those beside them as well.
-constexpr double HOME = -1;
-constexpr double HOME_BESIDE_HOME = -2;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
@@ -112,14 +110,13 @@ public:
     // What rather belongs to an institution is no reason to stop a text.
     void judge_data()
     {
-        const std::vector<double> odds = evidence.judge(asked_finds(found));
-        for (std::size_t find = 0; find < found.size(); ++find) {
-            DetectorMatch& match = found[find];
+        for (DetectorMatch& match : found) {
             if (match.severity() == PrivacySeverity::LOW ||
                 match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match))
                 continue;
-            match.is_doubted = odds[find] < STOPS;
-            if (odds[find] < HIDDEN)
+            const double odds = evidence.judge({asked_find(match)}).front();
+            match.is_doubted = odds < STOPS;
+            if (odds < HIDDEN)
                 match.span.end = match.span.start;
         }
         drop_emptied();
@@ -157,19 +154,13 @@ public:
     {
         if (!evidence.may_tell_of_patient())
             return;
-        const auto asked = asked_homes(text);
-        const std::vector<double> odds = evidence.judge(asked);
         std::vector<Span> taken;
         for (const DetectorMatch& match : found)
             if (match.severity() != PrivacySeverity::LOW)
                 taken.push_back(match.span);
         std::ranges::sort(taken);
-        const auto is_home = [&](std::size_t home) { return home < asked.size() && odds[home] > HOME; };
-        for (std::size_t home = 0; home < asked.size(); ++home) {
-            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
-            if (odds[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
-                add_free_parts(asked[home].span, taken);
-        }
+        for (const Span& home : find_homes(text, evidence.all_clues()))
+            add_free_parts(home, taken);
     }
 
     // Nor have the numbers of a bed, of a sample or of a birthday.
