@@ -6,17 +6,44 @@
 namespace vellamor::privacy
 {
 
+namespace
+{
+
+// All are logarithms of odds. From here on a word rather tells a home, which few do.
+constexpr double LIKELY = -5;
+// However odd it is, a single word neither makes one nor ends it.
+constexpr double MOST = 7;
+// What else must speak for it where one begins or ends.
+constexpr double CHANGE = 2.5;
+
+// That each word belongs to a home. Every third one is asked first, since most are far from any.
+std::vector<double> judge_words(const std::vector<Asked>& words, const Clues& clues)
+{
+    constexpr std::size_t APART = 3;
+    constexpr double FAR_FROM_ANY = LIKELY - 1;
+    std::vector<double> odds(words.size(), LIKELY - MOST);
+    std::vector<bool> is_asked(words.size());
+    const auto ask = [&](std::size_t word) {
+        if (!is_asked[word])
+            odds[word] = judge(clues, {words[word]}).front();
+        is_asked[word] = true;
+    };
+    for (std::size_t word = 0; word < words.size(); word += APART) {
+        ask(word);
+        if (odds[word] > FAR_FROM_ANY)
+            for (std::size_t near = word - std::min(word, APART - 1);
+                 near < std::min(word + APART, words.size()); ++near)
+                ask(near);
+    }
+    return odds;
+}
+
+}
+
 std::vector<Span> find_homes(std::string_view text, const Clues& clues)
 {
-    // All are logarithms of odds. From here on a word rather tells a home, which few do.
-    constexpr double LIKELY = -5;
-    // However odd it is, a single word neither makes one nor ends it.
-    constexpr double MOST = 7;
-    // What else must speak for it where one begins or ends.
-    constexpr double CHANGE = 2.5;
-
     const std::vector<Asked> words = asked_words(text);
-    const std::vector<double> odds = judge(clues, words);
+    const std::vector<double> odds = judge_words(words, clues);
     // Of all ways to part the text into homes and the rest the likeliest, where this word is outside of one
     // and where it is within. Of both is remembered where the word before was.
     std::array<double, 2> likeliest{0, -CHANGE};

@@ -228,7 +228,7 @@ private:
         static constexpr const Rule* OTHERS[] = {
             &rules::PHONE_INTL,    &rules::PHONE_ES,   &rules::PHONE_US,       &rules::PHONE_ES_LABELLED,
             &rules::PHONE_ES_BARE, &rules::ADDRESS_ES, &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN,
-            &rules::EMAIL,         &rules::BIRTH_DATE};
+            &rules::EMAIL,         &rules::BIRTH_DATE, &rules::FILE_NUMBER};
         return std::ranges::find(OTHERS, match.rule) == std::end(OTHERS);
     }
 
