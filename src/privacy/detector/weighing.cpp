@@ -15,9 +15,11 @@ namespace
 {
 
 // All are logarithms of odds. From here on a text is stopped for somebody or something.
-constexpr double STOPS = -0.5;
+constexpr double STOPS = -0.3;
 // From here on it is offered to be hidden.
 constexpr double HIDDEN = -2;
+// What a rule has found is offered sooner, for it has the form of such a datum.
+constexpr double FOUND = -3;
 // Where somebody is a patient, others may be her relatives.
 constexpr double HIDDEN_BESIDE_PATIENT = -3.5;
 
@@ -110,13 +112,25 @@ public:
     // What rather belongs to an institution is no reason to stop a text.
     void judge_data()
     {
+        std::vector<Span> identifiers;
+        for (const DetectorMatch& match : found)
+            if (is_identifier(match) && match.severity() == PrivacySeverity::CRITICAL)
+                identifiers.push_back(match.span);
+        // "Vive en la calle Mayor 5 y su DNI es…": of the same person
+        const auto is_beside_identifier = [&](const Span& datum) {
+            constexpr std::size_t BESIDE = 40;
+            return std::ranges::any_of(identifiers, [&](const Span& identifier) {
+                return identifier.start < datum.end + BESIDE && datum.start < identifier.end + BESIDE;
+            });
+        };
         for (DetectorMatch& match : found) {
             if (match.severity() == PrivacySeverity::LOW ||
-                match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match))
+                match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match) ||
+                is_beside_identifier(match.span))
                 continue;
             const double odds = evidence.judge({asked_find(match)}).front();
             match.is_doubted = odds < STOPS;
-            if (odds < HIDDEN)
+            if (odds < FOUND)
                 match.span.end = match.span.start;
         }
         drop_emptied();
