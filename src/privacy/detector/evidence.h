@@ -9,8 +9,8 @@ namespace vellamor::privacy
 {
 
 // What is judged by its own surroundings is judged once more together with what is known of the whole text:
-// who is named in one that tells of no patient is rather none. How much each judgement counts then was learned
-// from texts that had taught none of them.
+// who is named in one that tells of no patient is rather none. How much each judgement counts then was
+// learned from texts that had taught none of them.
 class Evidence
 {
 public:
@@ -31,6 +31,7 @@ public:
     bool may_tell_of_patient() const;
 
     const std::vector<Person>& everybody() const { return people; }
+
     const Clues& all_clues() const { return clues; }
 
 private:

@@ -82,9 +82,8 @@ public:
             const Judged judged{
                 .is_patient = odds > STOPS && !is_any([&](const Span& name) { return invented.is(name); }),
                 // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
-                .is_somebody = odds > (is_stopped ? HIDDEN_BESIDE_PATIENT : HIDDEN) || is_any([&](const Span& name) {
-                                   return follows_relative(text, name.start);
-                               })};
+                .is_somebody = odds > (is_stopped ? HIDDEN_BESIDE_PATIENT : HIDDEN) ||
+                               is_any([&](const Span& name) { return follows_relative(text, name.start); })};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -114,7 +113,8 @@ public:
     {
         std::vector<Span> identifiers;
         for (const DetectorMatch& match : found)
-            if (is_identifier(match) && match.severity() == PrivacySeverity::CRITICAL)
+            if (match.rule->category != PrivacyCategory::PERSON_NAME && is_identifier(match) &&
+                match.severity() == PrivacySeverity::CRITICAL)
                 identifiers.push_back(match.span);
         // "Vive en la calle Mayor 5 y su DNI es…": of the same person
         const auto is_beside_identifier = [&](const Span& datum) {
@@ -146,9 +146,9 @@ public:
         const auto asked = asked_numbers(text, found);
         const std::vector<double> odds = evidence.judge(asked);
         for (std::size_t number = 0; number < asked.size(); ++number) {
-            if (odds[number] < HIDDEN)
-                continue;
             const Span& span = asked[number].span;
+            if (odds[number] < HIDDEN || is_in_name_of_file(span))
+                continue;
             const auto end = find_at.begin() + span.end;
             const auto known =
                 std::find_if(find_at.begin() + span.start, end, [](std::uint32_t find) { return find > 0; });
@@ -191,7 +191,8 @@ public:
         for (std::size_t row = 0; row < asked.size(); ++row) {
             const Span& span = asked[row].span;
             const auto end = is_taken.begin() + span.end;
-            if (odds[row] > HIDDEN && std::find(is_taken.begin() + span.start, end, true) == end)
+            if (odds[row] > HIDDEN && !is_in_name_of_file(span) &&
+                std::find(is_taken.begin() + span.start, end, true) == end)
                 found.push_back({&rules::NUMBER_JUDGED, span});
         }
     }
@@ -206,6 +207,13 @@ private:
     void drop_emptied()
     {
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
+    }
+
+    // "A7_0123456.MOV"
+    bool is_in_name_of_file(const Span& number) const
+    {
+        static const Pattern ending(R"( ^ \. (?: [A-Z][A-Z\d]{2,3} | [a-z][a-z\d]{2,3} ) \b )");
+        return ending.occurs_in(after(text, number.end, 5));
     }
 
     // "DVX 770318 R"
