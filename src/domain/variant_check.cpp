@@ -126,6 +126,22 @@ void weigh(VariantCheck& check, const compared::LikelyChange& change, const comp
          .sentences = compared_sentences(change)});
 }
 
+// Who reads two sentences again for a reason needs no doubt about the same ones.
+void drop_repeated_doubt(std::vector<VariantWarning>& warnings)
+{
+    const auto doubt = std::ranges::find(warnings, "MEANING_CHANGED", &VariantWarning::rule);
+    if (doubt == warnings.end() || doubt->blocking)
+        return;
+    const bool is_repeated = std::ranges::all_of(doubt->sentences, [&](const ComparedSentences& compared) {
+        return std::ranges::any_of(warnings, [&](const VariantWarning& warning) {
+            return &warning != &*doubt &&
+                   std::ranges::find(warning.sentences, compared) != warning.sentences.end();
+        });
+    });
+    if (is_repeated && warnings.size() > 1)
+        warnings.erase(doubt);
+}
+
 std::vector<std::string> sentences_told(const VariantCheck& check)
 {
     const auto told = std::ranges::find(check.warnings, "CONTRAINDICATION_LOST", &VariantWarning::rule);
@@ -141,6 +157,7 @@ VariantCheck check_variant(std::string_view original, std::string_view variant, 
     if (const auto change = compared::likely_change(comparison, sentences_told(check)))
         weigh(check, *change, comparison);
     compared::show_sentences(check.warnings, comparison);
+    drop_repeated_doubt(check.warnings);
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

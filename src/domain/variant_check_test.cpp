@@ -1,4 +1,5 @@
 #include "core/text.h"
+#include "domain/rewritings/findings.h"
 #include "domain/rewritings/judgement.h"
 #include "domain/variant_check.h"
 
@@ -102,6 +103,7 @@ TEST(VariantCheck, DoubtsNegationsAndConditionsMustStay)
         "NEGATION_LOST: 1 en el original");
     EXPECT_EQ(warnings("Si tienes diabetes, revisa tus pies", "Revisa tus pies"), "CONDITION_LOST: si");
     EXPECT_EQ(warnings("Si tomas anticoagulantes, pregunta", "¿Tomas anticoagulantes? Pregunta"), "");
+    EXPECT_EQ(warnings("El jarabe se usa en niños.", "El jarabe se usa."), "CONDITION_LOST: en niños");
     EXPECT_EQ(warnings("A veces funciona", "Siempre funciona"),
               "HEDGE_LOST: a veces; ABSOLUTE_ADDED: siempre");
 }
@@ -113,7 +115,7 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
     EXPECT_EQ(warnings("Es inútil contra el resfriado.", "No cura el resfriado."), "");
     EXPECT_EQ(warnings("Se vende en farmacias.", "No hace falta receta."), "");
     EXPECT_EQ(warnings("Se trata con penicilina.", "Se trata con azitromicina."),
-              "DRUG_ADDED: azitromicin; DRUG_MISSING: penicilin");
+              "DRUG_ADDED: azitromicina; DRUG_MISSING: penicilina");
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Pide a tu médico un tratamiento."),
               "ADVICE_ADDED: Pide a tu médico un tratamiento.");
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Consulta a tu médico."), "");
@@ -194,6 +196,23 @@ TEST(VariantCheck, ShowsBothSentencesOfWhatSeemsChanged)
     EXPECT_TRUE(told.sentences[0].original.starts_with("Después, si")) << told.sentences[0].original;
     EXPECT_TRUE(told.sentences[0].variant.starts_with("Después, aunque")) << told.sentences[0].variant;
     EXPECT_TRUE(check_variant(original, original).warnings.empty());
+}
+
+// Of two sentences with a "puede" the one that lost it, and a question with its answer.
+TEST(VariantCheck, ShowsTheSentencesInWhichWordsAreLost)
+{
+    const compared::Comparison comparison(
+        "El zinc puede dar náuseas. El yogur puede acortar la diarrea. No hay que dejar de comer.",
+        "El zinc puede dar náuseas. ¿Diarrea? El yogur la acorta. Deja de comer.");
+    auto warnings = compared::find_changes(comparison);
+    compared::show_sentences(warnings, comparison);
+    std::vector<std::string> told;
+    for (const VariantWarning& warning : warnings)
+        for (const auto& [original, variant] : warning.sentences)
+            told.push_back(fmt::format("{}: {} | {}", fmt::join(warning.items, ", "), original, variant));
+    EXPECT_EQ(told, (std::vector<std::string>{
+                        "puede: El yogur puede acortar la diarrea. | ¿Diarrea? El yogur la acorta.",
+                        "1 en el original: No hay que dejar de comer. | Deja de comer."}));
 }
 
 TEST(VariantCheck, IsLearnedFromThesePassages)

@@ -203,10 +203,10 @@ Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_mea
     return found;
 }
 
-// What the one text denies and the other says.
-Items turned(const Text& denying, const Text& affirming, double alike)
+// What the one text, taken for the original, denies and the other says.
+Differences turned(const Text& denying, const Text& affirming, double alike)
 {
-    Items found;
+    Differences found;
     for (const Sentence& sentence : denying)
         for (const Sentence& other : affirming) {
             // "¿No se va en tres días? Consulta." says when, and denies nothing.
@@ -219,7 +219,8 @@ Items turned(const Text& denying, const Text& affirming, double alike)
             const Items first = said_by(other, sentence, &Term::follows_denial);
             const Items all =
                 other.denies || like < MUCH_ALIKE ? Items() : said_by(other, sentence, &Term::is_denied);
-            std::ranges::copy(first.empty() ? all : first, std::back_inserter(found));
+            for (const std::string& word : first.empty() ? all : first)
+                found.push_back({word, &sentence, &other});
         }
     return found;
 }
@@ -242,12 +243,12 @@ std::vector<Amount> ages_in(std::string_view text)
 
 }
 
-Items Comparison::lost_doubts() const
+Differences Comparison::lost_doubts() const
 {
     return lost(&Sentence::doubts, &Sentence::is_unsure, [](const Sentence&) { return false; });
 }
 
-Items Comparison::lost_limits() const
+Differences Comparison::lost_limits() const
 {
     // Whatever names those whom it concerns limits it to them.
     return lost(&Sentence::limits, &Sentence::is_limited, [&](const Sentence& sentence) {
@@ -260,15 +261,17 @@ Items Comparison::lost_limits() const
     });
 }
 
-Items Comparison::lost_denials() const
+Differences Comparison::lost_denials() const
 {
     return turned(original.sentences, variant.sentences, ALIKE);
 }
 
-Items Comparison::contraries() const
+Differences Comparison::contraries() const
 {
     constexpr double ENOUGH = 0.6;
-    Items found = turned(variant.sentences, original.sentences, ENOUGH);
+    Differences found = turned(variant.sentences, original.sentences, ENOUGH);
+    for (Difference& difference : found)
+        std::swap(difference.original, difference.variant);
     for (const Sentence& sentence : original.sentences)
         for (const Sentence& other : variant.sentences) {
             if (!may_share(sentence, other, 2) || !are_nearly_same(sentence, other, ALIKE) ||
@@ -277,7 +280,7 @@ Items Comparison::contraries() const
             for (const Term& term : only_in(sentence, other))
                 for (const Term& said : only_in(other, sentence))
                     if (term.is_denied == said.is_denied && spoken::are_opposites(term.word, said.word))
-                        found.push_back(said.word);
+                        found.push_back({said.word, &sentence, &other});
         }
     return found;
 }
@@ -466,9 +469,9 @@ bool Comparison::variant_denies() const
     return std::ranges::any_of(variant.sentences, &Sentence::denies);
 }
 
-Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
+Differences Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
 {
-    Items found;
+    Differences found;
     const bool has_none =
         std::ranges::none_of(variant.sentences, [&](const Sentence& sentence) { return sentence.*has; });
     for (const Sentence& sentence : original.sentences) {
@@ -476,7 +479,8 @@ Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& i
             continue;
         const Sentence* place = most_like(sentence);
         if (!place ? has_none : !stands_near(*place, has))
-            std::ranges::copy(sentence.*what, std::back_inserter(found));
+            for (const std::string& words : sentence.*what)
+                found.push_back({words, &sentence, place});
     }
     return found;
 }

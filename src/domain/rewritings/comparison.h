@@ -16,6 +16,16 @@ struct ReadText {
     std::vector<Amount> amounts;
 };
 
+// Words by which it shows that something was changed, without their marks, and the sentences that have it.
+// Nobody may know which sentence of the variant that is.
+struct Difference {
+    std::string words;
+    const Sentence* original = nullptr;
+    const Sentence* variant = nullptr;
+};
+
+using Differences = std::vector<Difference>;
+
 // What a text that was rewritten from another says less surely, no longer, or otherwise. Each question is
 // answered with the words by which it shows.
 class Comparison
@@ -29,13 +39,13 @@ public:
     using Items = std::vector<std::string>;
 
     // "Puede", "a veces", where the variant is sure.
-    Items lost_doubts() const;
+    Differences lost_doubts() const;
     // "Si", "solo", where the variant speaks of everybody.
-    Items lost_limits() const;
+    Differences lost_limits() const;
     // What the original denies and the variant says.
-    Items lost_denials() const;
+    Differences lost_denials() const;
     // "Baja" for "sube", and what only the variant denies.
-    Items contraries() const;
+    Differences contraries() const;
     // Whether two sentences are the same but for a "no".
     bool has_turned_sentence() const;
 
@@ -64,7 +74,7 @@ public:
     bool variant_denies() const;
 
 private:
-    Items lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const;
+    Differences lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const;
     const Sentence* most_like(const Sentence& sentence) const;
     bool stands_near(const Sentence& place, bool Sentence::*has) const;
 };
