@@ -1,6 +1,9 @@
 #include "core/learning/lesson.h"
 
+#include "core/text.h"
+
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <cmath>
@@ -88,8 +91,15 @@ std::string Lesson::learn() const
             told.emplace_back(names[clue], means[clue]);
     std::ranges::sort(told);
     std::string lines = name() + '\n';
-    for (const auto& [clue, weight] : told)
-        lines += fmt::format("{} {:.2f}\n", clue, weight);
+    std::vector<std::string_view> last;
+    for (const auto& [clue, weight] : told) {
+        const auto parts = text::split(clue, ' ');
+        const auto [differs, other] = std::ranges::mismatch(parts, last);
+        if (const auto same = differs - parts.begin(); same > 0)
+            lines += fmt::format("{} ", same);
+        lines += fmt::format("{} {:.2f}\n", fmt::join(differs, parts.end(), " "), weight);
+        last = parts;
+    }
     return lines;
 }
 

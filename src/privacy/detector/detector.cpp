@@ -132,7 +132,8 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
             while (match.span.end < text.size() &&
                    std::isalnum(static_cast<unsigned char>(text[match.span.end])))
                 ++match.span.end;
-        if (match.rule == &rules::HOSPITAL_EPISODE_ID || match.rule == &rules::MRN)
+        if (match.rule == &rules::HOSPITAL_EPISODE_ID || match.rule == &rules::FILE_NUMBER ||
+            match.rule == &rules::MRN)
             if (const auto rest = parts.find(after(text, match.span.end, 16)))
                 match.span.end += rest->front().end;
     }

@@ -46,7 +46,7 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-learning::Weights& weights()
+learning::Weights& known_weights()
 {
     static learning::Weights weights(learned_clues());
     return weights;
@@ -151,32 +151,19 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
                        is_in_capitals ? "A" : "");
 }
 
-std::vector<Asked> asked_finds(const Matches& found)
+Asked asked_find(const DetectorMatch& found)
 {
-    std::vector<Asked> asked;
-    for (const DetectorMatch& match : found)
-        asked.push_back({Question::FIND, match.span, std::string(match.rule->name)});
-    return asked;
+    return {Question::DATUM, found.span, std::string(found.rule->name)};
 }
 
-std::vector<Asked> asked_homes(std::string_view text)
+std::vector<Asked> asked_words(std::string_view text)
 {
-    constexpr std::size_t LONGEST = 50;
-    constexpr std::string_view MARKS = ".,;:!?()\n\"";
     std::vector<Asked> asked;
-    std::size_t clause_end = 0;
-    for (std::size_t start = text.find_first_not_of(' '); start < text.size();) {
-        // What a program has written down may be one clause from its first word to its last.
-        if (start >= clause_end)
-            clause_end = std::min(text.find_first_of(MARKS, start), text.size());
-        std::size_t end = clause_end;
-        // Equal parts of what is longer.
-        const std::size_t count = (end - start) / LONGEST + 1;
-        if (count > 1)
-            end = std::min(text.find(' ', start + (end - start) / count), end);
-        if (end > start)
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = end_of_token(text, start);
+        if (is_letter_byte(text[start]) || text::is_digit(text[start]))
             asked.push_back({Question::HOME, {start, end}});
-        start = std::min(text.find_first_not_of(" .,;:!?()\n\"", end), text.size());
+        start = end;
     }
     return asked;
 }
@@ -235,9 +222,14 @@ std::string_view learned_clues()
     return find_word_list(word_list_files(), "clues");
 }
 
+const learning::Weights& weights()
+{
+    return known_weights();
+}
+
 void replace_clues(std::string_view lines)
 {
-    weights() = learning::Weights(lines);
+    known_weights() = learning::Weights(lines);
 }
 
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)

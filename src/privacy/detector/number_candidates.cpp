@@ -84,7 +84,7 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
             (no_identifier.occurs_in(found) && !is_labelled(text, match[0])))
             continue;
         if (!is_of_thing(text, match[0]))
-            asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
+            asked.push_back({Question::DATUM, match[0], form_of_number(found), std::to_string(digits)});
     }
 }
 
@@ -133,19 +133,19 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     // "@lekeri_txipiroi", "tatica.delacruz.56"
     static const Pattern account(R"( (?<! [\pL\d_.@/:-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
     for (const Match& match : account.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string("@")});
+        asked.push_back({Question::DATUM, match[0], std::string("@")});
     static const Pattern dotted(R"( (?<! [\pL\d_.@/:-] ) (?! www ) \pL [\pL\d]{2,} (?: [._] [\pL\d]{2,} ){2,3}
         (?! [\pL\d._@/] ) )");
     static const Pattern dots(R"( [._] [\pL\d]{2,} [._] [\pL\d] )");
     constexpr std::size_t NEAR = 40;
     for (const Match& match : find_around(text, dotted, dots.find_all(text), NEAR, NEAR))
-        asked.push_back({Question::NUMBER, match[0], std::string("a.a.a")});
+        asked.push_back({Question::DATUM, match[0], std::string("a.a.a")});
 
     // "401-1. Ezequiel", "la de la 118"
     static const Pattern bed(R"( (?m) ^ \h*+ ( \d{3} (?: - [1-4AB] )? ) (?= [.:] \h \p{Lu} )
         | \b [Ll]a \h ( \d{2,3} (?: -? [A-Z] | - \d{1,2} )? ) \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
     for (const Match& match : bed.find_all(text))
-        asked.push_back({Question::NUMBER, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
+        asked.push_back({Question::DATUM, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
     // "la niña de la cama nueve", "cama quinientos seis ventana", "cuna 12", "la 507 ventana"
     static const Pattern said_bed(R"( (?i) \b (?: cama | habitaci[oó]n | cuna | incubadora | pieza ) \h
         ( )" + NUMBER_WORD + R"( (?: \h (?: y \h )? )" +
@@ -154,20 +154,20 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     for (const Match& match : said_bed.find_all(text))
         for (std::size_t group = 1; group < match.size(); ++group)
             if (match[group].size() > 0)
-                asked.push_back({Question::NUMBER, match[group], std::string("bed")});
+                asked.push_back({Question::DATUM, match[group], std::string("bed")});
 
     // "San Lorenzo de 1954"
     static const Pattern feast(
         R"( \b (?: San | Santa | Santo ) \h \p{Lu} \p{L}+ \h del? \h (?: 19 )? \d\d \b )");
     for (const Match& match : feast.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string(rules::DATE_TEXT.name)});
+        asked.push_back({Question::DATUM, match[0], std::string(rules::DATE_TEXT.name)});
 
     // A day may be somebody's birthday, and a bed is somebody's.
     static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM,
                                              &rules::SAID_NUMBER};
     for (const DetectorMatch& match : found)
         if (std::ranges::find(UNSURE, match.rule) != std::end(UNSURE))
-            asked.push_back({Question::NUMBER, match.span, std::string(match.rule->name)});
+            asked.push_back({Question::DATUM, match.span, std::string(match.rule->name)});
     return asked;
 }
 
