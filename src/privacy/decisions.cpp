@@ -94,9 +94,17 @@ PrivacyFinding resolve(AppContext& context, Transaction& transaction, Resolution
         transaction.after_commit([&context, &memory, subject, fingerprint] {
             follow(context.database, memory, subject, fingerprint);
         });
+        // What was said of it where it is critical goes on holding when the same is said of a notice.
+        const std::string widest = scope_of(subject, args.resolution, PrivacySeverity::CRITICAL);
+        const bool is_known =
+            transaction
+                .query_first<int>("SELECT 1 FROM privacy_memory WHERE fingerprint = ? AND scope = ?",
+                                  fingerprint, widest)
+                .has_value();
+        const std::string scope = is_known ? widest : scope_of(subject, args.resolution, finding.severity);
         transaction.execute("DELETE FROM privacy_memory WHERE " + HOLDS_FOR, fingerprint,
                             subject.type + ":" + subject.id);
-        if (const std::string scope = scope_of(subject, args.resolution, finding.severity); !scope.empty())
+        if (!scope.empty())
             transaction.insert("privacy_memory", DecisionRow{fingerprint, scope, args.resolution, note, now});
     }
     store::save(context, transaction, finding);

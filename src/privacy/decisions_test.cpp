@@ -84,7 +84,8 @@ TEST_F(Decisions, ANoticeThatWasSettledIsAskedAgainOnceItIsCritical)
         EXPECT_EQ(critical.resolution, FindingResolution::PENDING);
         decide(critical, resolution, "Es el de la consulta");
         EXPECT_EQ(scan("Tel. 600123456").resolution, resolution);
-        EXPECT_EQ(scan("600123456").resolution, resolution);
+        decide(scan("600123456"), resolution, "Es el de la consulta");
+        EXPECT_EQ(scan("Tel. 600123456").resolution, resolution);
         decide(scan("600123456"), FindingResolution::PENDING);
         EXPECT_TRUE(remembered().empty());
     }
