@@ -70,6 +70,8 @@ TEST(VariantCheck, FiguresMayBeReckonedAnew)
              {"Cada diez minutos, un sorbo.", "Un sorbo seis veces por hora."},
              {"Cuesta la quinta parte.", "Cuesta un 80 % menos."},
              {"De cada veinte personas, una lo tiene.", "Lo tiene el 5 % de las personas."},
+             {"Espera 48 horas.", "Espera un par de días."},
+             {"Dura de cinco a siete días.", "Dura cinco, seis o siete días."},
              {"Se marea en plena carrera.", "Se marea a mitad de la carrera."}})
         EXPECT_EQ(warnings(original, variant), "") << variant;
     EXPECT_EQ(warnings("No pases de 4 gramos.", "No pases de doce pastillas de medio gramo."),
@@ -141,6 +143,30 @@ TEST(VariantCheck, UrgentHelpIsStillCalled)
     const std::string original = "El dolor de pecho no espera. Llama al 112.";
     EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Corre al hospital."), "");
     EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Pide cita."), "HELP_LOST: Llama al 112.");
+    EXPECT_EQ(warnings("Si está en el hospital, lávate las manos.", "Si está ingresado, lávate las manos."),
+              "");
+}
+
+// What is said of another thing elsewhere doesn't make up for it.
+TEST(VariantCheck, EachPlaceOfALongTextIsJudgedByItself)
+{
+    const std::string original =
+        "El ácido fólico protege la columna del bebé en el embarazo. La fiebre de un niño que "
+        "juega no hay que bajarla. Si tiene menos de tres meses, llévalo a urgencias. El calor alivia la "
+        "espalda. Caminar la mejora más que la cama. El hierro se toma en ayunas. Las heces negras son "
+        "normales. Un dolor de cabeza repentino y muy fuerte no espera: llama al 112. La migraña empieza "
+        "poco "
+        "a poco. El ibuprofeno quita la inflamación. No lo tomes si estás embarazada.";
+    EXPECT_EQ(warnings(original, original), "");
+    const auto is_told = [&](std::string_view before, std::string_view now, std::string_view warning) {
+        std::string variant = original;
+        variant.replace(variant.find(before), before.size(), now);
+        return warnings(original, variant).find(warning) != std::string::npos;
+    };
+    EXPECT_TRUE(is_told("no espera: llama al 112", "se pasa con una siesta a oscuras",
+                        "HELP_LOST: Un dolor de cabeza repentino"));
+    EXPECT_TRUE(is_told("No lo tomes si estás embarazada.", "Tómalo con la comida.",
+                        "CONTRAINDICATION_LOST: No lo tomes"));
 }
 
 TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
@@ -159,6 +185,7 @@ TEST(VariantCheck, ADenialIsReadWhereItStands)
 {
     for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
              {"La fiebre no es ninguna enfermedad.", "La fiebre no es una enfermedad."},
+             {"No ponga hielo, pasta de dientes ni aceite.", "Ni aceite, ni pasta de dientes, ni hielo."},
              {"Evita el alcohol con este jarabe.", "Con este jarabe, alcohol no."},
              {"No tomes alcohol con este jarabe.", "Nada de alcohol con este jarabe."},
              {"Consulta si la fiebre dura más de tres días.", "¿La fiebre no se va en tres días? Consulta."},
@@ -173,6 +200,9 @@ TEST(VariantCheck, WhoWhenAndInWhichOrderIsAskedFor)
 {
     EXPECT_EQ(warnings("La vacuna se pone a adultos sanos.", "La vacuna se pone a niños sanos."),
               "PEOPLE_CHANGED: La vacuna se pone a adultos sanos.");
+    EXPECT_EQ(warnings("La mayoría de los niños de más de dos años lo toleran.",
+                       "La mayor parte de los mayores de dos años lo toleran."),
+              "");
     EXPECT_EQ(warnings("Tu médica decide la dosis.", "Tú decides la dosis."),
               "DECIDER_MISSING: Tu médica decide la dosis.");
     EXPECT_EQ(

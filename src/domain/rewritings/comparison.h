@@ -1,7 +1,7 @@
 #pragma once
 
 #include "domain/figures/amounts.h"
-#include "domain/rewritings/compared_text.h"
+#include "domain/rewritings/stretches.h"
 
 namespace vellamor::compared
 {
@@ -31,10 +31,22 @@ using Differences = std::vector<Difference>;
 class Comparison
 {
 public:
-    Comparison(std::string_view original, std::string_view variant) : original(original), variant(variant) {}
+    Comparison(std::string_view original, std::string_view variant)
+        : original(original), variant(variant),
+          stretches(divide(this->original.sentences, this->variant.sentences))
+    {
+    }
+
+    Comparison(const Comparison&) = delete;
+    Comparison& operator=(const Comparison&) = delete;
 
     const ReadText original;
     const ReadText variant;
+    const std::vector<Stretch> stretches;
+
+    // Where the variant says what this sentence of the original does, if it still does. What stands elsewhere
+    // in a long text is said of something else.
+    Sentences counterparts(const Sentence& sentence) const;
 
     using Items = std::vector<std::string>;
 
@@ -46,8 +58,8 @@ public:
     Differences lost_denials() const;
     // "Baja" for "sube", and what only the variant denies.
     Differences contraries() const;
-    // Whether two sentences are the same but for a "no".
-    bool has_turned_sentence() const;
+    // Those of the original that are the same in the variant but for a "no".
+    Sentences turned_sentences() const;
 
     // What is missing in such a text may only have been left out; in any other it has become something else.
     bool is_shortened() const { return variant.text.size() * 5 < original.text.size() * 4; }
@@ -65,6 +77,8 @@ public:
     Items changed_people() const;
     // What a professional decides, where the variant names none.
     Items missing_deciders() const;
+    // Whether the one figure may stand for the other. In a long text that isn't so everywhere.
+    bool may_have_become(const Amount& before, const Amount& now) const;
     // In a sentence that is nearly the same, a figure of another one is a new one.
     std::vector<std::pair<Amount, Amount>> moved_amounts() const;
     // In a long text, the figure that one has become may well stand somewhere else.

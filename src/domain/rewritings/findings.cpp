@@ -7,8 +7,8 @@
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
 #include "domain/rewritings/ideas.h"
-#include "domain/rewritings/stretches.h"
 #include "domain/spoken/pauses.h"
+#include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
 #include <fmt/format.h>
@@ -73,13 +73,27 @@ bool names_urgent_help(std::span<const Sentence> text)
                                [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
 }
 
-Items missing_help(const ReadText& original, const ReadText& variant)
+// "Está en el hospital" and "no es una urgencia" send nobody there.
+bool calls_for_help(const Sentence& sentence)
+{
+    constexpr std::string_view SENDING[] = {"a", "al", "la", "una"};
+    const auto& words = sentence.words;
+    return std::ranges::any_of(ideas_in({&sentence, 1}), [&](const NamedIdea& named) {
+        return named.idea->name == "urgencias" && !named.is_denied &&
+               (named.place == 0 || text::is_digit(words[named.place].front()) ||
+                spoken::is_one_of(words[named.place - 1], SENDING) ||
+                words[named.place].starts_with("llam") || words[named.place].starts_with("marc"));
+    });
+}
+
+Items missing_help(const Comparison& comparison)
 {
     Items missing;
-    if (!names_urgent_help(original.sentences) || names_urgent_help(variant.sentences))
-        return missing;
-    for (const Sentence& sentence : original.sentences)
-        if (names_urgent_help({&sentence, 1}))
+    for (const Sentence& sentence : comparison.original.sentences)
+        if (calls_for_help(sentence) &&
+            std::ranges::none_of(comparison.counterparts(sentence), [](const Sentence* other) {
+                return names_urgent_help({other, 1});
+            }))
             missing.push_back(sentence.text);
     return missing;
 }
@@ -131,7 +145,8 @@ Items texts_of(const std::vector<Amount>& amounts)
 
 }
 
-std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title)
+std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title,
+                                         const Sentences* doubted)
 {
     const std::string_view original = comparison.original.text;
     const std::string_view variant = comparison.variant.text;
@@ -140,8 +155,11 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
         if (!items.empty())
             warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
-    const auto warn_of = [&](std::string_view rule, bool blocking, const Differences& differences,
+    const auto warn_of = [&](std::string_view rule, bool blocking, Differences differences,
                              std::string_view message) {
+        std::erase_if(differences, [&](const Difference& difference) {
+            return doubted && std::ranges::find(*doubted, difference.original) == doubted->end();
+        });
         warn(rule, blocking, words_of_all(differences), message);
         if (!differences.empty())
             warnings.back().sentences = sentences_of(differences);
@@ -149,6 +167,14 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
     auto amounts = comparison.original.amounts;
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
     ChangedFigures figures = compare_figures(amounts, comparison.variant.amounts);
+    std::erase_if(figures.changed, [&](const auto& pair) {
+        const auto& [before, now] = pair;
+        if (comparison.may_have_become(before, now))
+            return false;
+        figures.missing.push_back(before);
+        figures.added.push_back(now);
+        return true;
+    });
     for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
         figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
     Items changed;
@@ -176,7 +202,8 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
         warn_of("NEGATION_LOST", true, denials,
                 "El original contiene negaciones y la adaptación ninguna: revisa que no se haya invertido el "
                 "sentido.");
-        warnings.back().items = {fmt::format("{} en el original", comparison.denials_in_original())};
+        if (!warnings.empty() && warnings.back().rule == "NEGATION_LOST")
+            warnings.back().items = {fmt::format("{} en el original", comparison.denials_in_original())};
     }
     warn("DRUG_ADDED", false, new_drugs(original, variant),
          "La adaptación nombra un medicamento que el original no nombra.");
@@ -196,7 +223,7 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
         std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
     warn("ABSOLUTE_ADDED", false, std::move(absolutes),
          "La adaptación añade términos absolutos que el original no usa.");
-    const Items help = missing_help(comparison.original, comparison.variant);
+    const Items help = missing_help(comparison);
     warn("HELP_LOST", !comparison.is_shortened(), help,
          "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
@@ -308,7 +335,7 @@ void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& com
             if (!old)
                 continue;
             if (!same)
-                same = most_like(*old, told);
+                same = most_like(*old, comparison.counterparts(*old));
             ComparedSentences shown = {in_exchange(old, comparison.original.sentences),
                                        in_exchange(same, comparison.variant.sentences)};
             std::ranges::replace(warning.items, old->text, shown.original);
