@@ -181,6 +181,29 @@ void take_in_nicknames(std::string_view text, Matches& kept)
     }
 }
 
+// "@lorien_sin_plaquetas", "hilde_carnes61": a name that is part of an account tells all of it.
+void take_in_accounts(std::string_view text, Matches& kept)
+{
+    static const Pattern mark("[@_]");
+    static const Pattern account(
+        R"( (?<! [\pL\d_.@/-] ) (?: @ | (?= [\pL\d.]+ _ ) ) [\pL\d_.]* [\pL\d_] (?! [@/] ) )");
+    constexpr std::size_t LONGEST = 40;
+    std::size_t match = 0;
+    for (const Match& found : find_around(text, account, mark.find_all(text), LONGEST, LONGEST)) {
+        const Span& whole = found[0];
+        while (match < kept.size() && kept[match].span.start < whole.start)
+            ++match;
+        const std::size_t first = match;
+        while (match < kept.size() && kept[match].span.end <= whole.end)
+            ++match;
+        if (match == first || kept[first].rule->category != PrivacyCategory::PERSON_NAME)
+            continue;
+        kept[first].span = whole;
+        kept.erase(kept.begin() + first + 1, kept.begin() + match);
+        match = first + 1;
+    }
+}
+
 // "Julia Enero Pascual", "Remo Paniagua": what stands between two names, or before a surname within a
 // sentence, belongs to the name, whatever word it is.
 void take_in_odd_parts(const NameReader& reader, Matches& kept)
@@ -237,6 +260,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     Matches kept = without_overlaps(std::move(found));
     take_in_odd_parts(reader, kept);
     take_in_nicknames(text, kept);
+    take_in_accounts(text, kept);
     Matches again = find_names_again(reader, kept);
     std::ranges::move(again, std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);
