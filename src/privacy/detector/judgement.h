@@ -419,8 +419,20 @@ void Clues::of(const Asked& asked, const Take& take) const
             take_near(token);
     };
     around([&](std::size_t token) { take_once("near", word(token)); });
-    around([&](std::size_t token) { take_once({"begins", 0.5f}, beginning(token)); });
     around([&](std::size_t token) { take_once({"about", 0.5f}, kind(token)); });
+
+    // What is spoken of there, each thing once. Rows are many, and need less.
+    const std::size_t wide = asked.question == Question::ROW ? NEAR : 100;
+    std::vector<std::pair<std::uint64_t, std::size_t>> spoken;
+    const std::size_t wide_end = std::min(next + wide, tokens.size());
+    for (std::size_t token = here - std::min(here, wide); token < wide_end; ++token)
+        if (token < here || token >= next)
+            spoken.emplace_back(beginning(token).hash, token);
+    std::ranges::sort(spoken);
+    const auto again = std::ranges::unique(spoken, {}, &std::pair<std::uint64_t, std::size_t>::first);
+    spoken.erase(again.begin(), again.end());
+    for (const auto& [hash, token] : spoken)
+        take(Clue{{"begins", 0.3f}, beginning(token), NOTHING});
 
     // "la puerta verde" tells a home, "el piso de arriba" rather not, "hola@" greets everybody.
     count = 0;
