@@ -228,13 +228,17 @@ test("plays an edited piece again from its end, and its pictures without interru
     expect(await desktop.close()).toBe(0);
 });
 
-test("the kit works in the engine that users have", async () => {
+async function openKitWithFilm() {
     const backend = await Backend.start();
     const film = join(backend.dataDir, "película.mp4");
     const picture = ["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4"];
     spawnSync("ffmpeg", [...picture, "-c:v", "libx264", "-pix_fmt", "yuv420p", film]);
     const address = backend.page(`/kit?archivo=${encodeURIComponent(film)}`);
-    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, address]);
+    return { backend, page: new Desktop({ DISPLAY: screen.name }, [bareWindow, address]) };
+}
+
+test("the kit works in the engine that users have", async () => {
+    const { backend, page } = await openKitWithFilm();
     const work = await page.run(async () => {
         const until = async <Found>(find: () => Found | null | undefined | false) => {
             for (;;) {
@@ -279,12 +283,7 @@ test("the kit works in the engine that users have", async () => {
 });
 
 test("films that are left give their threads back", async () => {
-    const backend = await Backend.start();
-    const film = join(backend.dataDir, "película.mp4");
-    const picture = ["-f", "lavfi", "-i", "testsrc2=s=320x180:r=30:d=4"];
-    spawnSync("ffmpeg", [...picture, "-c:v", "libx264", "-pix_fmt", "yuv420p", film]);
-    const address = backend.page(`/kit?archivo=${encodeURIComponent(film)}`);
-    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, address]);
+    const { backend, page } = await openKitWithFilm();
     await page.run(async () => {
         const until = async (isSo: () => unknown) => {
             while (!isSo()) await new Promise(requestAnimationFrame);

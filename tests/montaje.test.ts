@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
 import { closeBrowser, expectAccessible, openPage } from "./browser";
@@ -43,6 +44,14 @@ test("a recording is processed, played and searched with the keyboard alone", {
     await page.setViewportSize({ width: 911, height: 512 });
     const isWhole = (video: HTMLVideoElement) => video.clientHeight === video.parentElement?.clientHeight;
     expect(await page.locator("video").evaluate(isWhole)).toBe(true);
+
+    // A copy that is lost is told, also when it was made anew alone.
+    const args = { session_id: session.id };
+    const { id } = await backend.call("media.build_derivatives", args);
+    await expect.poll(async () => (await backend.call("jobs.get", { id })).state).toBe("SUCCEEDED");
+    rmSync((await backend.call("media.derivatives", args))?.preview ?? "");
+    await page.reload();
+    await page.getByText("Las copias ligeras ya no están.").waitFor();
     await page.close();
 });
 

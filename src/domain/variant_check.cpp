@@ -94,7 +94,7 @@ std::vector<ComparedSentences> compared_sentences(const compared::LikelyChange& 
 // where these speak against it.
 void weigh(VariantCheck& check, const compared::LikelyChange& change, const compared::Comparison& comparison)
 {
-    constexpr double DOUBTFUL = -0.3;
+    constexpr double DOUBTFUL = -0.15;
     constexpr double CHANGED = 0.5;
     // Either it is there or it isn't.
     std::vector<std::string_view> facts = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",

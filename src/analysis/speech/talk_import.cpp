@@ -11,6 +11,7 @@
 #include "domain/sessions/film_form.h"
 #include "domain/sessions/segment_files.h"
 #include "domain/sessions/session_folder.h"
+#include "domain/sessions/timeline.h"
 
 #include <fcntl.h>
 
@@ -60,17 +61,56 @@ ProbedFile probe_talk(const std::filesystem::path& file)
     return probed;
 }
 
-std::int64_t duration_ns(const ProbedFile& probed, const std::filesystem::path& file,
-                         const std::stop_token& stop)
+// Some sounds have no header that tells their length, which is then guessed by how dense they begin.
+bool is_length_guessed(const std::filesystem::path& file, const std::stop_token& stop)
+{
+    const ToolOutput run = run_tool(
+        {.program = ffprobe_path(), .arguments = {"-hide_banner", "-v", "warning", file}}, {.stop = stop});
+    return run.errors.find("Estimating duration from bitrate") != std::string::npos;
+}
+
+struct Length {
+    double seconds = 0;
+    // How long the file says that it is, when it was cut off before.
+    std::optional<double> whole;
+};
+
+Length length_of(const ProbedFile& probed, const std::filesystem::path& file, const std::stop_token& stop)
+{
+    const auto told = text::to_number<double>(probed.format.duration);
+    // Picture and sound may end a little before the file does.
+    constexpr double SILENT_END = 2;
+    const double least = told ? std::max(0.0, *told - SILENT_END) : 0;
+    if (told && sessions::length_by_packets(file, stop, {.from_s = least}).value_or(0) > least)
+        return {.seconds = *told};
+    // It was written into a pipe, and nobody could go back to say how long it got; or its end is missing.
+    const double held = sessions::length_by_packets(file, stop).value_or(0);
+    if (held >= least || is_length_guessed(file, stop))
+        return {.seconds = held};
+    // Up to where there is a picture too.
+    const double seen =
+        probed.stream("video") ? sessions::length_by_packets(file, stop, {.streams = "V"}).value_or(0) : held;
+    return {.seconds = std::min(held, seen), .whole = told};
+}
+
+std::int64_t to_ns(double seconds)
+{
+    return static_cast<std::int64_t>(seconds * 1e9);
+}
+
+Length checked_length(const ProbedFile& probed, const std::filesystem::path& file,
+                      const std::stop_token& stop)
 {
     // Longer than a year, it is no duration.
     constexpr double LONGEST = 366 * 24 * 3600;
-    const auto told = text::to_number<double>(probed.format.duration);
-    // A program that wrote into a pipe could not go back to say how long it got.
-    const double seconds = told ? *told : sessions::length_by_packets(file, stop).value_or(0);
-    if (!(seconds > 0 && seconds < LONGEST))
+    const Length length = length_of(probed, file, stop);
+    if (length.whole && length.seconds == 0)
+        throw AppError::invalid_input(
+            "Del archivo solo hay el comienzo: se cortó al descargarlo o al copiarlo.")
+            .with_recovery("Descárgalo o cópialo otra vez, e impórtalo entonces.");
+    if (!(length.seconds > 0 && length.seconds < LONGEST))
         throw AppError::invalid_input("No se ha podido determinar la duración del archivo.");
-    return static_cast<std::int64_t>(seconds * 1e9);
+    return length;
 }
 
 // A name that a file system takes, with the ending that tells what the file is.
@@ -158,6 +198,18 @@ CaptureIncident told_sounds(const std::vector<const ProbedStream*>& sounds, cons
                                    fmt::join(others, ", "))};
 }
 
+CaptureIncident told_cut(const Length& length, const Track& track)
+{
+    return {.at_ns = to_ns(length.seconds),
+            .wallclock = now_rfc3339(),
+            .kind = IncidentKind::OTHER,
+            .track_id = track.id,
+            .message = "Al archivo le falta el final: se cortó al descargarlo o al copiarlo.",
+            .outcome = fmt::format("De {} hay {}. Si el original está entero, impórtalo otra vez desde allí.",
+                                   sessions::clock_text(to_ns(*length.whole)),
+                                   sessions::clock_text(to_ns(length.seconds)))};
+}
+
 Track to_track(const ProbedFile& probed, const std::string& file_name, std::size_t heard)
 {
     const ProbedStream& sound = *sounds_of(probed)[heard];
@@ -191,7 +243,7 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
         throw AppError::not_found("el archivo a importar");
     const FileHandle source = context.folders.open(source_path, O_RDONLY);
     const ProbedFile probed = probe_talk(source_path);
-    const std::int64_t length = duration_ns(probed, source_path, stop);
+    const Length length = checked_length(probed, source_path, stop);
     const auto sounds = sounds_of(probed);
     const std::size_t heard = heard_sound(source_path, sounds.size(), stop);
     const Project project =
@@ -207,14 +259,16 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
                                 .state = SessionState::READY_TO_EDIT,
                                 .started_at = now,
                                 .ended_at = now,
-                                .duration_ns = length,
+                                .duration_ns = to_ns(length.seconds),
                                 .tracks = {to_track(probed, file_name, heard)},
                                 .app_version = std::string(APP_VERSION),
                                 .platform = "import"};
     Track& track = session.tracks.front();
     track.session_id = session.id;
     if (sounds.size() > 1)
-        session.incidents = {told_sounds(sounds, track)};
+        session.incidents.push_back(told_sounds(sounds, track));
+    if (length.whole)
+        session.incidents.push_back(told_cut(length, track));
 
     UnfinishedFolder folder(context, new_session_folder(project, session.title, session.id));
     session.root_dir = folder.path.string();
@@ -225,8 +279,10 @@ RecordingSession import_talk(AppContext& context, const ImportTalkArgs& args, co
         throw AppError(ErrorCode::INTEGRITY,
                        "La copia del archivo no coincide con el original y se ha descartado.")
             .as_retryable();
-    track.segments = {
-        {.file = file_name, .end_ns = length, .size_bytes = sealed.size_bytes, .sha256 = sealed.sha256}};
+    track.segments = {{.file = file_name,
+                       .end_ns = session.duration_ns,
+                       .size_bytes = sealed.size_bytes,
+                       .sha256 = sealed.sha256}};
     sessions::save_manifest(session);
     context.database.write([&](Transaction& transaction) {
         store::save(context, transaction, session);

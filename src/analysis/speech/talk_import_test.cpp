@@ -75,6 +75,25 @@ TEST_F(TalkImport, MeasuresWhatDoesNotSayHowLongItIs)
     EXPECT_NEAR(static_cast<double>(import_talk(context, {.path = source}).duration_ns), 2e9, 1e8);
 }
 
+TEST_F(TalkImport, TellsWhatIsMissingOfAFilmThatWasCutOff)
+{
+    std::vector<std::string> arguments = {"-f", "lavfi", "-i", "testsrc=d=60:s=64x48:r=5",
+                                          "-f", "lavfi", "-i", "sine=d=60:r=8000"};
+    // What tells of the whole film stands in front, as in those that are made for the network.
+    arguments.insert(arguments.end(), {"-movflags", "+faststart"});
+    const std::string source = make("charla.mp4", arguments);
+    EXPECT_TRUE(import_talk(context, {.path = source}).incidents.empty());
+    std::filesystem::resize_file(source, std::filesystem::file_size(source) / 2);
+    const RecordingSession half = import_talk(context, {.path = source});
+    EXPECT_NEAR(static_cast<double>(half.duration_ns), 30e9, 5e9);
+    EXPECT_EQ(half.tracks.at(0).segments.at(0).end_ns, half.duration_ns);
+    ASSERT_EQ(half.incidents.size(), 1);
+    EXPECT_TRUE(half.incidents[0].outcome.starts_with("De 01:00 hay 00:")) << half.incidents[0].outcome;
+    std::filesystem::resize_file(source, read_file(source).find("mdat") + 4);
+    EXPECT_EQ(failure_of([&] { import_talk(context, {.path = source}); }).message,
+              "Del archivo solo hay el comienzo: se cortó al descargarlo o al copiarlo.");
+}
+
 TEST_F(TalkImport, RefusesWhatIsNoTalkAndLeavesNothingBehind)
 {
     write_file_atomic(folder.path() / "list.m3u8", "#EXTM3U\n#EXTINF:1,\nsound.wav\n");

@@ -9,11 +9,12 @@ namespace vellamor
 namespace
 {
 
-// -xerror: of a video that breaks off, ffmpeg would else decode what it can and report success.
 std::vector<std::string> arguments_for(const PictureStream::Options& options)
 {
-    std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats",
-                                          "-loglevel",    "error",    "-xerror"};
+    std::vector<std::string> arguments = {"-hide_banner", "-nostdin", "-nostats", "-loglevel", "error"};
+    // Else ffmpeg decodes what it can, as it does for whoever sees the film, and reports success.
+    if (!options.may_break_off)
+        arguments.emplace_back("-xerror");
     std::ranges::copy(options.input, std::back_inserter(arguments));
     const std::string filter = options.filter.empty() ? "" : options.filter + ",";
     std::ranges::copy(std::initializer_list<std::string>{"-map", "0:V:0", "-an", "-sn", "-vf",

@@ -18,7 +18,8 @@ public:
         std::string filter = {};
         // Where ffmpeg runs: that of the lists which the input names.
         std::filesystem::path folder = {};
-        // For recordings that a crash has cut off, which are whole as far as they go.
+        // For recordings that were cut off, which are whole as far as they go. Whoever takes their pictures
+        // sees to it that they go far enough.
         bool may_break_off = false;
         // See ChildProcess::Options.
         bool gives_way = false;

@@ -1,6 +1,7 @@
 #include "domain/rewritings/compared_text.h"
 
 #include "core/text.h"
+#include "domain/claims/phrases.h"
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
@@ -164,7 +165,7 @@ public:
             parted.push_back(rest.substr(0, start).find_first_of(",;:()?") != std::string_view::npos);
             rest = rest.substr(start + word.size());
             // "Sí ayuda" sets no condition.
-            words.push_back(text::lower(word) == "sí" ? "sí" : prose::lower_plain_vowels(word));
+            words.push_back(text::lower(word) == "sí" ? "sí" : claims::lower_without_marks(word));
         }
         asks = sentence.find("?") != std::string_view::npos;
     }
@@ -174,6 +175,7 @@ public:
         bool after_denial = false;
         for (std::size_t index = 0; index < words.size(); ++index) {
             const bool is_denied = stands_denied(index);
+            result.denied.push_back(is_denied);
             const bool is_denial = is_denial_at(index);
             result.denies = result.denies || is_denial;
             denies_evidence = denies_evidence || (is_denied && tells_of_evidence(words[index]));
@@ -304,7 +306,7 @@ std::vector<std::string> words_of(std::string_view text)
 {
     std::vector<std::string> words;
     for (const std::string_view word : text::words(text))
-        words.push_back(prose::lower_plain_vowels(word));
+        words.push_back(claims::lower_without_marks(word));
     return words;
 }
 

@@ -81,7 +81,7 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
-        {"riñon", "renal"},
+        {"rinon", "renal"},
         {"higad", "hepat"},
         {"coagul", "sintrom"},
         {"ulcera", "estomago"},
@@ -92,7 +92,7 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         {"epilep"},
         {"glaucom"},
         {"marcapas"},
-        {"migran", "migrañ"},
+        {"migran"},
         {"trombo"},
         {"cancer", "tumor"},
     };
@@ -348,7 +348,7 @@ Items Comparison::changed_people() const
     // Each group by how the words for it begin.
     using Group = std::vector<std::string_view>;
     static const std::vector<Group> GROUPS = {
-        {"niñ", "peque", "crio", "hij", "infan", "bebe", "chaval", "menor"},
+        {"nino", "nina", "peque", "crio", "hij", "infan", "bebe", "chaval", "menor"},
         {"adult"},
         {"embaraz", "gestant", "esper"},
         {"mayor", "ancian", "abuel"},
@@ -359,7 +359,7 @@ Items Comparison::changed_people() const
         {"asma"},
         {"epilep"},
         {"celiac", "gluten"},
-        {"riñon", "renal"},
+        {"rinon", "renal"},
         {"higad", "hepat"},
         {"anticoag", "sintrom"},
     };

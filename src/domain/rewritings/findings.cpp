@@ -67,7 +67,7 @@ Items new_drugs(std::string_view known, std::string_view text)
 }
 
 // "A urgencias", "llama al 112", "al hospital".
-bool names_urgent_help(std::string_view text)
+bool names_urgent_help(std::span<const Sentence> text)
 {
     return std::ranges::any_of(ideas_in(text),
                                [](const NamedIdea& named) { return named.idea->name == "urgencias"; });
@@ -76,12 +76,23 @@ bool names_urgent_help(std::string_view text)
 Items missing_help(const ReadText& original, const ReadText& variant)
 {
     Items missing;
-    if (!names_urgent_help(original.text) || names_urgent_help(variant.text))
+    if (!names_urgent_help(original.sentences) || names_urgent_help(variant.sentences))
         return missing;
     for (const Sentence& sentence : original.sentences)
-        if (names_urgent_help(sentence.text))
+        if (names_urgent_help({&sentence, 1}))
             missing.push_back(sentence.text);
     return missing;
+}
+
+// A mere "Llama al 112." says what "Corre al hospital." says.
+Items mere_calls_for_help(const ReadText& text)
+{
+    constexpr std::size_t FEW = 2;
+    Items calls;
+    for (const Sentence& sentence : text.sentences)
+        if (sentence.terms.size() <= FEW && names_urgent_help({&sentence, 1}))
+            calls.push_back(sentence.text);
+    return calls;
 }
 
 bool is_dose_or_share(const Amount& amount)
@@ -165,7 +176,8 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
     warn("CONTRAINDICATION_LOST", true, contraindications,
          "El original dice quién no debe hacerlo y la adaptación no.");
     warn("WARNING_MISSING", false,
-         missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
+         missing_from(missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
+                      mere_calls_for_help(comparison.original)),
          "La adaptación no recoge un aviso del original. Comprueba que se pueda omitir.");
     warn("PEOPLE_CHANGED", false, comparison.changed_people(),
          "La adaptación habla de otras personas. Comprueba que vale para ellas.");

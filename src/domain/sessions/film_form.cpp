@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
+
 namespace vellamor::sessions
 {
 
@@ -20,11 +22,17 @@ bool has_many_colors(const Track& track)
     return track.film && (track.film->colors == "arib-std-b67" || track.film->colors == "smpte2084");
 }
 
-std::string shown_picture(const Track& track)
+std::string shown_picture(const Track& track, std::uint32_t highest)
 {
     if (!track.film || !track.width || !track.height)
         return "null";
-    std::string filters = fmt::format("scale={}:{},setsar=1", *track.width, *track.height);
+    std::uint32_t width = *track.width;
+    std::uint32_t height = *track.height;
+    if (height > highest) {
+        width = 2 * static_cast<std::uint32_t>(std::lround(0.5 * width * highest / height));
+        height = highest;
+    }
+    std::string filters = fmt::format("scale={}:{},setsar=1", width, height);
     // White is as bright as paper, and what shines brighter is still told apart. Such films have the colours
     // of BT.2020, whether or not they say so.
     if (has_many_colors(track))

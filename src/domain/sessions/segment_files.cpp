@@ -82,7 +82,8 @@ std::vector<ListedSegment> take_listed_segments(std::string_view& text)
     return segments;
 }
 
-std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop)
+std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop,
+                                        const WantedPackets& wanted)
 {
     double length = 0;
     const auto read_packet = [&](std::string_view line) {
@@ -93,11 +94,16 @@ std::optional<double> length_by_packets(const std::filesystem::path& file, const
         if (time)
             length = std::max(length, *time + duration.value_or(0));
     };
-    const ToolOutput run =
-        run_tool({.program = ffprobe_path(),
-                  .arguments = {"-v", "error", "-protocol_whitelist", "file,pipe", "-show_entries",
-                                "packet=pts_time,duration_time", "-of", "csv=p=0", "-i", file}},
-                 {.stop = stop, .on_line = read_packet});
+    std::vector<std::string> arguments = {"-v",        "error",         "-protocol_whitelist",
+                                          "file,pipe", "-show_entries", "packet=pts_time,duration_time",
+                                          "-of",       "csv=p=0"};
+    if (wanted.from_s > 0)
+        arguments.insert(arguments.end(), {"-read_intervals", fmt::format("{}%", wanted.from_s)});
+    if (!wanted.streams.empty())
+        arguments.insert(arguments.end(), {"-select_streams", wanted.streams});
+    arguments.insert(arguments.end(), {"-i", file});
+    const ToolOutput run = run_tool({.program = ffprobe_path(), .arguments = std::move(arguments)},
+                                    {.stop = stop, .on_line = read_packet});
     return run.succeeded() && length > 0 && std::isfinite(length) ? std::optional(length) : std::nullopt;
 }
 

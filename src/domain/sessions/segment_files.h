@@ -48,8 +48,16 @@ struct ListedSegment {
 // and leaves the one that is still being written.
 std::vector<ListedSegment> take_listed_segments(std::string_view& text);
 
+struct WantedPackets {
+    // Those before are not even read.
+    double from_s = 0;
+    // Such as "V" for the film's pictures; all when empty.
+    std::string streams = {};
+};
+
 // The end of the last packet of a media file, in seconds. Nothing when ffprobe finds none, as in a file that
 // can't be read. A file that was cut off tells how much of it is there.
-std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop = {});
+std::optional<double> length_by_packets(const std::filesystem::path& file, const std::stop_token& stop = {},
+                                        const WantedPackets& wanted = {});
 
 }

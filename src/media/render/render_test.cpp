@@ -203,6 +203,29 @@ TEST_F(Render, CutsShowAndPlayWhatTheyTookFromTheRecording)
     EXPECT_NEAR(static_cast<double>(beep - from) / 8, 211, 10);
 }
 
+// Coded sound begins with a little silence, which players leave out.
+TEST_F(Render, ImportedFilmsShowEachPictureAtItsTime)
+{
+    Track film = record(TrackKind::CAMERA, "color=s=16x16:r=30", 0, 2);
+    film.backend = CaptureBackend::IMPORTED;
+    const auto folder = std::filesystem::path(session.root_dir) / film.dir;
+    run_ffmpeg(
+        {.arguments = {"-y", "-f", "lavfi", "-i",
+                       "color=s=64x36:r=30,geq=lum='20+mod(N,10)*20':cb=128:cr=128", "-f", "lavfi", "-i",
+                       "sine", "-t", "2", "-c:v", "libx264", "-qp", "4", "-c:a", "aac", "film.mp4"},
+         .folder = folder});
+    film.segments.front().file = "film.mp4";
+    film.segments.front().size_bytes =
+        static_cast<std::int64_t>(std::filesystem::file_size(folder / "film.mp4"));
+    keep({film});
+    const std::string seen = brightness(
+        render(list({lane(EdlTrackKind::WEBCAM, {take(film, 0, 200, 0), take(film, 200, 200, 1100)})})));
+    for (const auto& [picture, number] : {std::pair(0, 0), {1, 1}, {5, 5}, {6, 3}, {8, 5}})
+        EXPECT_NEAR(static_cast<unsigned char>(seen.at(std::size_t{WIDTH} * HEIGHT * picture)),
+                    20 + 20 * number, 5)
+            << picture;
+}
+
 TEST_F(Render, SoundThatWasCutOffBecomesNoSilence)
 {
     const Track microphone = record(TrackKind::MICROPHONE, "anoisesrc=r=48000");

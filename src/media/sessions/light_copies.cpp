@@ -22,17 +22,21 @@ namespace vellamor::media
 namespace
 {
 
-constexpr std::string_view LIGHT_SIZE = "scale=-2:'trunc(min(540,ih)/2)*2',format=yuv420p";
+constexpr std::uint32_t LIGHT_HEIGHT = 540;
 constexpr std::uint32_t THUMBNAIL_EVERY_MS = 5000;
 // What is heard in the preview, for its waveform: written in the same run too.
 constexpr std::string_view HEARD = "onda.raw";
 
 // Also gives the thumbnails, each of which stands for five seconds and shows their middle: decoding the
-// finished copy for them would take a sixth as long as making it.
+// finished copy for them would take a sixth as long as making it. They fill places that are wider than high,
+// also those of upright films.
 std::string picture_filter(const Track& track)
 {
-    return fmt::format("[0:v]fps=30:start_time=0,{},{},split[v][t];[t]fps=1000/{},scale=-2:72:{}[m]",
-                       sessions::shown_picture(track), LIGHT_SIZE, THUMBNAIL_EVERY_MS, JPEG_COLORS);
+    return fmt::format("[0:v]fps=30:start_time=0,{},scale=-2:'trunc(min({},ih)/2)*2',format=yuv420p,"
+                       "split[v][t];[t]fps=1000/{},"
+                       "scale=128:72:force_original_aspect_ratio=increase:force_divisible_by=2:{}[m]",
+                       sessions::shown_picture(track, LIGHT_HEIGHT), LIGHT_HEIGHT, THUMBNAIL_EVERY_MS,
+                       JPEG_COLORS);
 }
 
 // For a pattern of ffmpeg's, which takes a "%" of the path for a counter.
@@ -48,6 +52,18 @@ bool is_file(const std::filesystem::path& path)
 {
     std::error_code ignored;
     return std::filesystem::symlink_status(path, ignored).type() == std::filesystem::file_type::regular;
+}
+
+bool are_all_there(const Derivatives& copies)
+{
+    const auto has_pictures = [](const ThumbsRef& thumbs) {
+        return thumbs.count == 0 ||
+               is_file(std::filesystem::path(thumbs.dir) / fmt::format("m_{:05}.jpg", thumbs.count));
+    };
+    return (!copies.preview || is_file(*copies.preview)) &&
+           std::ranges::all_of(copies.tracks, is_file, &TrackProxy::path) &&
+           std::ranges::all_of(copies.waveforms, is_file, &WaveformRef::path) &&
+           std::ranges::all_of(copies.thumbs, has_pictures);
 }
 
 const Track* first_picture(const RecordingSession& session)
@@ -257,8 +273,7 @@ std::optional<Derivatives> valid_copies(Queries& database, const RecordingSessio
 {
     auto copies = stored_state<Derivatives>(database, session.id);
     if (!copies || !copies->fingerprint.starts_with(recording_fingerprint(session) + "|") ||
-        (copies->preview && !is_file(*copies->preview)) ||
-        !std::ranges::all_of(copies->tracks, is_file, &TrackProxy::path))
+        !are_all_there(*copies))
         return std::nullopt;
     return copies;
 }

@@ -183,9 +183,14 @@ TEST_F(RecordedSession, UsesItsCopiesUntilItChanges)
     const Derivatives second = build();
     EXPECT_NE(second.built_at, first.built_at);
 
-    std::filesystem::remove(*second.preview);
-    EXPECT_EQ(call("media.derivatives", argument()), Json());
-    EXPECT_NE(build().built_at, second.built_at);
+    const std::filesystem::path made[] = {*second.preview, second.waveforms.at(0).path,
+                                          second.thumbs.at(0).dir};
+    for (const auto& lost : made) {
+        std::filesystem::remove_all(lost);
+        EXPECT_EQ(call("media.derivatives", argument()), Json()) << lost;
+        build();
+        EXPECT_TRUE(std::filesystem::exists(lost)) << lost;
+    }
 }
 
 TEST_F(RecordedSession, LosesNothingButItsCopies)

@@ -54,10 +54,10 @@ std::optional<std::string> session_picture(AppContext& context, const std::strin
         // Several windows may ask at once.
         const auto made = media.derivados_dir / fmt::format("portada-{}.jpg", new_id());
         auto arguments = file_input_args(file);
-        arguments.insert(arguments.end(),
-                         {"-frames:v", "1", "-vf",
-                          fmt::format("{},scale=-2:180:{}", sessions::shown_picture(*filmed), JPEG_COLORS),
-                          "-f", "image2", "-update", "1", made});
+        arguments.insert(arguments.end(), {"-frames:v", "1", "-vf",
+                                           fmt::format("{},scale=-2:180:{}",
+                                                       sessions::shown_picture(*filmed, 180), JPEG_COLORS),
+                                           "-f", "image2", "-update", "1", made});
         run_ffmpeg({.arguments = std::move(arguments)});
         std::filesystem::rename(made, picture);
         return picture;

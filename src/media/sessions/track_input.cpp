@@ -26,6 +26,23 @@ std::vector<Segment> segments_in(const Track& track, TimeRange stretch)
     return segments;
 }
 
+std::string list_of(const AppContext& context, const RecordingSession& session, const Track& track,
+                    const std::vector<Segment>& segments)
+{
+    std::string list = "ffconcat version 1.0\n";
+    for (std::size_t index = 0; index < segments.size(); ++index) {
+        const Segment& segment = segments[index];
+        const auto file = sessions::file_in_session(session, track, segment.file);
+        list += concat_line(context.folders.authorize_path(file));
+        // Up to the next one, so that a gap between them stays one.
+        const bool is_last = index + 1 == segments.size();
+        const std::int64_t end = is_last ? segment.end_ns : segments[index + 1].start_ns;
+        if (end > segment.start_ns)
+            list += fmt::format("duration {}\n", seconds_of(end - segment.start_ns));
+    }
+    return list;
+}
+
 }
 
 TimeRange recorded_range(const Track& track)
@@ -44,19 +61,6 @@ std::vector<std::string> track_input_args(const AppContext& context, const Recor
                                           const std::filesystem::path& folder, const std::string& list_name)
 {
     const auto segments = segments_in(track, stretch);
-    std::string list = "ffconcat version 1.0\n";
-    for (std::size_t index = 0; index < segments.size(); ++index) {
-        const Segment& segment = segments[index];
-        const auto file = sessions::file_in_session(session, track, segment.file);
-        list += concat_line(context.folders.authorize_path(file));
-        // Up to the next one, so that a gap between them stays one.
-        const bool is_last = index + 1 == segments.size();
-        const std::int64_t end = is_last ? segment.end_ns : segments[index + 1].start_ns;
-        if (end > segment.start_ns)
-            list += fmt::format("duration {}\n", seconds_of(end - segment.start_ns));
-    }
-    write_file_atomic(folder / list_name, list);
-
     std::vector<std::string> arguments;
     const std::int64_t skipped_ns = stretch.start_ns - segments.front().start_ns;
     if (skipped_ns > 0) {
@@ -68,7 +72,16 @@ std::vector<std::string> track_input_args(const AppContext& context, const Recor
     }
     arguments.insert(arguments.end(), {"-t", seconds_of(stretch.end_ns - stretch.start_ns + MARGIN_NS),
                                        "-thread_queue_size", std::string(READ_AHEAD)});
-    std::ranges::move(concat_input_args(list_name), std::back_inserter(arguments));
+    std::vector<std::string> input;
+    if (track.backend == CaptureBackend::IMPORTED) {
+        // One file. Read through a list, it would come as much later as its coded sound has silence in front.
+        input = file_input_args(
+            context.folders.authorize_path(sessions::file_in_session(session, track, segments.front().file)));
+    } else {
+        write_file_atomic(folder / list_name, list_of(context, session, track, segments));
+        input = concat_input_args(list_name);
+    }
+    std::ranges::move(input, std::back_inserter(arguments));
     return arguments;
 }
 

@@ -1,3 +1,5 @@
+#include "core/process/ffmpeg.h"
+#include "domain/sessions/segment_files.h"
 #include "media/sessions/recorded_session_fixture.h"
 #include "media/sessions/track_pictures.h"
 
@@ -36,6 +38,35 @@ TEST_F(RecordedSession, ShowsThePicturesOfAllMomentsThatWereRecorded)
                   TrackPictures(context).each(session.id, session.tracks[1].id, 1000, {}, {});
               }).message,
               "La pista indicada no contiene imagen.");
+}
+
+TEST_F(RecordedSession, ShowsThePicturesOfAFilmThatWasCutOff)
+{
+    const auto film = folder.path() / "media/charla.mp4";
+    std::filesystem::create_directories(film.parent_path());
+    run_ffmpeg({.arguments = {"-f", "lavfi", "-i", "testsrc=s=64x48:r=10:d=8", "-pix_fmt", "yuv420p",
+                              "-movflags", "+faststart", film}});
+    std::filesystem::resize_file(film, std::filesystem::file_size(film) / 2);
+    RecordingSession talk = session;
+    talk.root_dir = folder.path();
+    const double length = sessions::length_by_packets(film).value();
+    talk.tracks = {{.id = "charla",
+                    .kind = TrackKind::CAMERA,
+                    .backend = CaptureBackend::IMPORTED,
+                    .dir = "media",
+                    .segments = {{.file = "charla.mp4", .end_ns = std::llround(length * 1e9)}}}};
+    store::save(context, talk);
+    int pictures = 0;
+    const auto look = [&] {
+        TrackPictures(context).each(talk.id, "charla", 1000, {},
+                                    [&](std::int64_t, const GreyPicture&) { ++pictures; });
+    };
+    look();
+    EXPECT_EQ(pictures, std::ceil(length));
+    // Less than there should be is no end.
+    talk.tracks[0].segments[0].end_ns = 8'000'000'000;
+    store::save(context, talk);
+    EXPECT_EQ(failure_of(look).code, ErrorCode::INTEGRITY);
 }
 
 }

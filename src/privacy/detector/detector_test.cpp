@@ -521,9 +521,9 @@ TEST(Detector, StopsTextsWithLabelledData)
     for (const std::string_view text : {
              "Guion: empezamos con el caso de Pilar Echarri, que llegó al centro de salud un lunes.",
              "Paciente: Zoe Gil Mora, que ha venido por un resfriado y se ha marchado a casa.",
-             "Llamad a la señora de la 3 al teléfono 943 28 17 65 cuando esté la analítica.",
+             "La paciente de la 3 sigue con fiebre. Avisad a su hija en el 943 28 17 65 si empeora.",
              "Le dejé recado anoche. Si no, probad en el 947 22 18 35, que es el teléfono de la hermana.",
-             "Mañana a primera hora, mejor por la puerta de atrás. Teléfono: 947 22 18 35. Llevad guantes.",
+             "Curas a domicilio, úlcera en el talón. Teléfono: 947 22 18 35. Le duele mucho, id con tiempo.",
              "Para la ambulancia de las ocho, que no se os pase. Dir.: C/ Olmo 7, bajo. Fijo: 947 22 18 35",
              "Dirección: Calle Mayor 5, 2.º A. Hay que llevar la silla de ruedas antes del lunes.",
              "Domicilio: Calle Mayor 5, 2.º A. Hay que llevarle la silla de ruedas antes del lunes.",
@@ -537,14 +537,15 @@ TEST(Detector, StopsTextsWithLabelledData)
         })) << text;
 }
 
-// Whom speakers write to is no patient, but somebody.
+// Whom speakers write to is no patient.
 TEST(Detector, AsksWhoseAnAddressIs)
 {
-    const Matches found =
-        detect("Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
-               "favor.");
-    ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(found[0].severity(), PrivacySeverity::MEDIUM);
+    EXPECT_EQ(found_in("Los ponentes enviarán sus diapositivas antes del jueves a "
+                       "ana.perez.gil@correo.example, por favor."),
+              "");
+    EXPECT_EQ(found_in("La paciente quiere que le mandemos el informe de la biopsia a "
+                       "ana.perez.gil@correo.example, por favor."),
+              "EMAIL «ana.perez.gil@correo.example»");
 }
 
 // The prose around a patient must not outvote her.

@@ -46,7 +46,7 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-learning::Weights& weights()
+learning::Weights& known_weights()
 {
     static learning::Weights weights(learned_clues());
     return weights;
@@ -222,9 +222,14 @@ std::string_view learned_clues()
     return find_word_list(word_list_files(), "clues");
 }
 
+const learning::Weights& weights()
+{
+    return known_weights();
+}
+
 void replace_clues(std::string_view lines)
 {
-    weights() = learning::Weights(lines);
+    known_weights() = learning::Weights(lines);
 }
 
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)

@@ -265,6 +265,13 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
     for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
         take_around({"near+", 0.5f}, token);
 
+    // "… médica jubilada de …"
+    constexpr std::size_t CLOSE = 10;
+    for (std::size_t token = here - std::min(here, CLOSE); token + 1 < here; ++token)
+        take(Clue{{"kinds-", 0.5f}, kind(token), kind(token + 1)});
+    for (std::size_t token = next; token + 1 < std::min(next + CLOSE, tokens.size()); ++token)
+        take(Clue{{"kinds+", 0.5f}, kind(token), kind(token + 1)});
+
     constexpr std::size_t BYTES = 300;
     const std::size_t first = name.start - std::min(name.start, BYTES);
     auto find = std::ranges::lower_bound(finds, first, {}, &std::pair<std::size_t, ClueWord>::first);
@@ -452,6 +459,9 @@ void Clues::of(const Asked& asked, const Take& take) const
 
 // As they stand in words/clues.txt.
 std::string_view learned_clues();
+
+// How much each of them counts.
+const learning::Weights& weights();
 
 // Takes other clues than those of words/clues.txt, to measure what is found in texts that weren't learned
 // from.

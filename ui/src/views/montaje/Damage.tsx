@@ -33,6 +33,11 @@ export function Damage({ report, session, missing, player }: Props) {
                         ? "Ahora están todos en su carpeta, con su tamaño."
                         : `Ahora ${count(missing, "archivo no está", "archivos no están")} en su carpeta, o no ${missing === 1 ? "tiene" : "tienen"} su tamaño. No borres ninguna copia que tengas.`}
                 </p>
+                {session.incidents.map(({ wallclock, message, outcome }) => (
+                    <p key={wallclock + message} className="montaje__whole" data-missing>
+                        <Icon name="triangle" /> {message} {outcome}
+                    </p>
+                ))}
             </Panel>
         );
     return (

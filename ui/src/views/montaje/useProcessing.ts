@@ -41,8 +41,8 @@ function stepNow(
     if (step.state === "RUNNING") return step;
     const isFirst = !pipeline.running && step.state === "PENDING";
     if (job?.finished_at && (isFirst || job.finished_at > pipeline.updated_at)) {
-        if (job.state === "SUCCEEDED") return { ...step, state: "DONE", message: null };
-        if (job.state === "FAILED" && job.error) {
+        if (job.state === "SUCCEEDED") step = { ...step, state: "DONE", message: null };
+        else if (job.state === "FAILED" && job.error) {
             const { message, recovery } = job.error;
             step = { ...step, state: "FAILED", message: [message, recovery].filter(Boolean).join(" ") };
         }
