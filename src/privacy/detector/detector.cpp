@@ -168,6 +168,7 @@ void take_in_nicknames(std::string_view text, Matches& kept)
     static const Pattern nickname(
         R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] (?: \s \p{Lu}\p{L}+ ){0,2}
         | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        | \s de \s Dios (?= \s \p{Lu} )
         # "manolito el de las bicicletas"
         | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
@@ -240,8 +241,19 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
         };
         for (; end > first && goes_on(); ++end)
             name.end = words[end].span.end;
-        if (follows(first) && words[first].known.is_surname && !words[first - 1].known.is_no_name &&
-            !begins_sentence(first - 1) && words[first - 1].span.start >= free_from)
+        // "Eusebio Arellano Les, de 86 años": what a whole name ends with before a mark
+        if (end > first + 1 && follows(end) && words[end].span.end <= free_to &&
+            std::string_view(",.;)\n").find(byte_at(reader.text, words[end].span.end)) !=
+                std::string_view::npos)
+            name.end = words[end].span.end;
+        // "Merlin Yadira Funes"
+        const auto begins_before = [&] {
+            const KnownWord& known = words[first - 1].known;
+            return !known.is_no_name && words[first - 1].span.start >= free_from &&
+                   (begins_sentence(first - 1) ? !known.is_ordinary || known.is_given_name
+                                               : words[first].known.is_surname);
+        };
+        if (follows(first) && begins_before())
             name.start = words[first - 1].span.start;
     }
 }
