@@ -1,6 +1,7 @@
 #include "domain/spoken/phrases.h"
 
 #include "core/text.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
 
@@ -134,6 +135,19 @@ bool announces(std::string_view plain)
            (opening_phrase(plain, scopes) || contains_phrase(plain, announcements));
 }
 
+bool tells_whom_to_call(std::string_view plain)
+{
+    constexpr std::string_view CALLING[] = {"llam", "marc", "marq", "avis"};
+    constexpr std::string_view LEADING[] = {"al", "el"};
+    const auto words = text::split(plain, ' ');
+    for (std::size_t at = 0; at + 2 < words.size(); ++at)
+        if (std::ranges::any_of(CALLING,
+                                [&](std::string_view stem) { return words[at].starts_with(stem); }) &&
+            is_one_of(words[at + 1], LEADING) && is_number(words[at + 2]))
+            return true;
+    return false;
+}
+
 bool warns(std::string_view plain)
 {
     constexpr std::string_view WARNINGS[] = {"urgencias",      "ciento doce",     "112",
@@ -153,7 +167,7 @@ bool warns(std::string_view plain)
     // Whom it concerns, and nobody else.
     constexpr std::string_view CONCERNED[] = {"si tienes",  "si tomas",      "si eres",     "si estas",
                                               "si padeces", "si has tenido", "y si tienes", "y si tomas"};
-    return contains_phrase(plain, WARNINGS) || opening_phrase(plain, CONCERNED);
+    return contains_phrase(plain, WARNINGS) || opening_phrase(plain, CONCERNED) || tells_whom_to_call(plain);
 }
 
 bool tells_quantity(std::string_view text, std::string_view plain)

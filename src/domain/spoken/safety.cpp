@@ -581,7 +581,8 @@ private:
             auto reason =
                 sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
             if (reason && sentence.goes_whole())
-                reason->is_always_told = warns_some(plain_sentence(shown.segment->text));
+                reason->is_always_told = warns_some(plain_sentence(shown.segment->text)) ||
+                                         tells_whom_to_call(plain_sentence(shown.segment->text));
             if (reason && (!gravest || reason->weight > gravest->weight))
                 gravest = std::move(reason);
         }
@@ -614,15 +615,30 @@ private:
         bool is_always_told = false;
     };
 
+    // "Dale paracetamol [si tienes fiebre]": what stays is said of everybody. Longer ones may be asides.
+    static bool is_mere_condition(std::string_view gone)
+    {
+        constexpr std::string_view LIMITING[] = {"si", "solo", "salvo", "excepto", "unicamente"};
+        constexpr std::size_t FEW = 6;
+        const std::string said = plain_sentence(gone);
+        return opening_phrase(said, LIMITING) && plain_words(said).size() <= FEW &&
+               gone.find(',') >= gone.size() - 1;
+    }
+
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
                                                 const TimeRange& cut)
     {
         const std::string gone = sentence.removed_by(cut);
-        if (const auto loss = sentence.loss_by(cut))
-            return Reason{loss->rule, Weight::GRAVE,
+        if (const auto loss = sentence.loss_by(cut)) {
+            const std::string said = plain_sentence(gone);
+            const bool is_call = tells_whom_to_call(said);
+            return Reason{is_call ? CONDITION : loss->rule, is_call ? Weight::CERTAIN : Weight::GRAVE,
                           fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
                                       "elimina la frase entera.",
-                                      loss->kind, gone, quote(shown.segment->text))};
+                                      is_call ? "a quién llamar" : loss->kind, gone,
+                                      quote(shown.segment->text)),
+                          is_mere_condition(gone)};
+        }
         if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
             sentence.takes_aside(cut) || sentence.takes_slip(cut))
             return {};

@@ -93,6 +93,18 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
               "");
 }
 
+TEST(EditorialSafety, WhomToCallAndOnWhichConditionIsMissed)
+{
+    for (const std::string number : {"112", "911", "061", "131"})
+        EXPECT_EQ(issues({"Si te duele el pecho, llama al " + number + " y siéntate."}, words(0, 10),
+                         {words(5, 8)}),
+                  "CUT_CONDITION!")
+            << number;
+    EXPECT_NE(issues({"Toma paracetamol si tienes fiebre.", "Bebe agua."}, words(0, 7), {words(2, 5)}), "");
+    EXPECT_NE(issues({"Ve a urgencias si te cuesta respirar.", "No esperes."}, words(0, 9), {words(3, 7)}),
+              "");
+}
+
 TEST(EditorialSafety, AMythIsNotCutOffFromItsRefutation)
 {
     const std::string myth = "La miel cura la tos.";
