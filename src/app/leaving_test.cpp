@@ -357,6 +357,7 @@ TEST_F(AllThatLeaves, AListOfReferencesAsksForWhatWasTyped)
 // Beside the program's own lines, which speak of no patient.
 TEST_F(AllThatLeaves, AWishForAnAiAsksForAPatient)
 {
+    call("ai.key_set", R"({"provider_id":"vellamor","key":"clave-de-prueba"})");
     const auto found = [&](std::string_view wish) {
         const std::string instruction = fmt::format(
             "Audiencia: «Público general». Formato: Post de LinkedIn. Devuelve un único elemento con el "
