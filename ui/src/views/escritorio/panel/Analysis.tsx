@@ -79,18 +79,12 @@ export function Privacy() {
     );
 }
 
-// Files also take along what nobody says aloud.
-function FoundBesideText() {
+type FoundBesideProps = { texts: string[]; title: string; where: string };
+
+// What leaves with a script, though it stands elsewhere. None of the texts says anything of the others.
+export function FoundBeside({ texts, title, where }: FoundBesideProps) {
     const { script } = useDesk();
-    const { title, scenes } = script;
-    const text = [
-        title,
-        ...scenes.flatMap((scene) => [
-            scene.title,
-            scene.notes,
-            ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
-        ]),
-    ].join("\n\n");
+    const text = texts.join("\x1e");
     const { data } = useMethod(
         "privacy.scan_text",
         { subject_type: "script", subject_id: script.id, text },
@@ -101,13 +95,30 @@ function FoundBesideText() {
         <div className="desk-note">
             <Notice
                 tone="warn"
-                title="El título o las notas llevan posibles datos personales"
-                body={`Los archivos exportados los incluyen: ${data.findings
+                title={title}
+                body={`${where}: ${data.findings
                     .filter(isCriticalPending)
                     .map((finding) => finding.excerpt_masked)
                     .join(", ")}.`}
             />
         </div>
+    );
+}
+
+// Files also take along what nobody says aloud.
+function FoundBesideText() {
+    const { title, scenes } = useDesk().script;
+    const texts = scenes.flatMap((scene) => [
+        scene.title,
+        scene.notes,
+        ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
+    ]);
+    return (
+        <FoundBeside
+            texts={[title, ...texts]}
+            title="El título o las notas llevan posibles datos personales"
+            where="Los archivos exportados los incluyen"
+        />
     );
 }
 
