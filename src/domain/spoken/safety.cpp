@@ -66,12 +66,18 @@ std::optional<Loss> loss_of_part(const TranscriptSegment& segment)
     return {};
 }
 
+// "Dos" and "tres" too, which is_number leaves out.
+bool counts(std::string_view folded)
+{
+    return is_number(folded) || (folded != "uno" && is_one_of(folded, NUMBER_WORDS));
+}
+
 std::optional<Loss> loss_of_word(std::string_view word)
 {
     const std::string folded = plain_letters(word);
     if (is_one_of(folded, NEGATIONS))
         return Loss{NEGATION, "una negación"};
-    if (has_digit(word) || word.find('%') != std::string_view::npos || is_number(folded))
+    if (has_digit(word) || word.find('%') != std::string_view::npos || counts(folded))
         return Loss{RISK, "una cifra"};
     if (is_one_of(folded, CONDITION_WORDS))
         return Loss{CONDITION, "una condición"};
@@ -159,8 +165,7 @@ public:
         const std::string gone = plain_sentence(removed_by(range));
         const bool is_taken_back =
             std::ranges::any_of(TAKING_BACK, [&](std::string_view phrase) { return gone.ends_with(phrase); });
-        return is_taken_back &&
-               (first->said == next->said || (is_number(first->said) && is_number(next->said)));
+        return is_taken_back && (first->said == next->said || (counts(first->said) && counts(next->said)));
     }
 
     bool says_again(const TimeRange& range) const

@@ -188,7 +188,8 @@ TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
         return text::join(left, " ");
     };
     EXPECT_EQ(kept({"Vale, ¿está grabando?", "Hola, soy Ana, médica, y hoy hablamos de la sal.",
-                    "La sal es sodio.", "Gracias a ella vivimos.", "Gracias por verme.", "Corta."}),
+                    "Bueno, pues, eh, vamos allá.", "La sal es sodio.", "Gracias a ella vivimos.",
+                    "Gracias por verme.", "Corta."}),
               "La sal es sodio. Gracias a ella vivimos.");
     EXPECT_EQ(kept({"Vale, ¿se oye?", "Sí, espera, que empiezo otra vez.", "Hola a todos, ¿qué tal?",
                     "Y la colchicina, ay, perdón, repito.", "La colchicina con diarrea se deja.",
