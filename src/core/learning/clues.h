@@ -68,8 +68,8 @@ inline std::uint64_t hash_of(char question, const Clue& clue)
 class Weights
 {
 public:
-    // Lines of "question kind first second weight"; others say nothing. One that begins as the line before says
-    // instead how many of these parts it shares: "3 second weight".
+    // Lines of "question kind first second weight"; others say nothing. One that begins as the line before
+    // says instead how many of these parts it shares: "3 second weight".
     explicit Weights(std::string_view lines);
 
     float operator()(char question, const Clue& clue) const
