@@ -168,6 +168,7 @@ public:
             words.push_back(text::lower(word) == "sí" ? "sí" : claims::lower_without_marks(word));
         }
         asks = sentence.find("?") != std::string_view::npos;
+        join_denied_lists();
     }
 
     Sentence read()
@@ -200,6 +201,21 @@ public:
     }
 
 private:
+    // "No ponga hielo, pasta ni aceite" denies all three.
+    void join_denied_lists()
+    {
+        for (std::size_t last = 1; last < words.size(); ++last)
+            for (std::size_t first = last; words[last] == "ni" && !parted[last] && first-- > 0;) {
+                if (last - first > REACH || spoken::is_one_of(words[first], BORDERS))
+                    break;
+                if (spoken::is_one_of(words[first], DENIALS)) {
+                    std::fill(parted.begin() + static_cast<std::ptrdiff_t>(first) + 1,
+                              parted.begin() + static_cast<std::ptrdiff_t>(last), false);
+                    break;
+                }
+            }
+    }
+
     bool stands(std::size_t index, std::string_view phrase, std::size_t& length) const
     {
         // Most don't begin alike, and there are many of them.
@@ -217,16 +233,18 @@ private:
         std::size_t length = 0;
         for (const std::string_view phrase : phrases)
             for (std::size_t index = 0; index < words.size(); ++index)
-                if (stands(index, phrase, length) && !allows(index)) {
+                if (stands(index, phrase, length) && !is_sure(index)) {
                     found.emplace_back(phrase);
                     break;
                 }
         return found;
     }
 
-    // "Se puede", "ya puede volver".
-    bool allows(std::size_t index) const
+    // "Se puede", "ya puede volver", "más de lo que parece".
+    bool is_sure(std::size_t index) const
     {
+        if (words[index].starts_with("parec"))
+            return index > 1 && words[index - 1] == "que" && words[index - 2].starts_with("l");
         if (!words[index].starts_with("pued"))
             return false;
         return (index > 0 && words[index - 1] == "se") ||

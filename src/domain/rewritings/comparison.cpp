@@ -3,7 +3,6 @@
 #include "core/text.h"
 #include "domain/claims/drugs.h"
 #include "domain/rewritings/changed_figures.h"
-#include "domain/rewritings/stretches.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
@@ -71,13 +70,32 @@ bool names(const Sentence& sentence, std::string_view beginning)
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
-// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to, each by how the words for
-// them begin.
-std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence)
+// People, by how the words for them begin.
+using Group = std::vector<std::string_view>;
+
+bool speak_of(const Sentences& sentences, const Group& group)
+{
+    // "Los mayores", but not "mayores de dos años".
+    const auto compares = [](const std::vector<std::string>& words, std::size_t at) {
+        return (words[at] == "mayores" || words[at] == "menores") && at + 1 < words.size() &&
+               (words[at + 1] == "de" || words[at + 1] == "que");
+    };
+    return std::ranges::any_of(sentences, [&](const Sentence* sentence) {
+        const auto& words = sentence->words;
+        for (std::size_t at = 0; at < words.size(); ++at)
+            if (!compares(words, at) &&
+                std::ranges::any_of(group, [&](std::string_view who) { return words[at].starts_with(who); }))
+                return true;
+        return false;
+    });
+}
+
+// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to.
+std::vector<Group> forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    static const std::vector<std::vector<std::string_view>> CONCERNED = {
+    static const std::vector<Group> CONCERNED = {
         {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
@@ -96,7 +114,7 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         {"trombo"},
         {"cancer", "tumor"},
     };
-    std::vector<std::vector<std::string_view>> found;
+    std::vector<Group> found;
     // "Sin que lo sepan" forbids nothing.
     constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
@@ -109,7 +127,7 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         }))
         return found;
     for (const auto& group : CONCERNED)
-        if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
+        if (speak_of({&sentence}, group))
             found.push_back(group);
     return found;
 }
@@ -203,10 +221,10 @@ Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_mea
     return found;
 }
 
-// What the one text denies and the other says.
-Items turned(const Text& denying, const Text& affirming, double alike)
+// What the one text, taken for the original, denies and the other says.
+Differences turned(const Text& denying, const Text& affirming, double alike)
 {
-    Items found;
+    Differences found;
     for (const Sentence& sentence : denying)
         for (const Sentence& other : affirming) {
             // "¿No se va en tres días? Consulta." says when, and denies nothing.
@@ -219,7 +237,8 @@ Items turned(const Text& denying, const Text& affirming, double alike)
             const Items first = said_by(other, sentence, &Term::follows_denial);
             const Items all =
                 other.denies || like < MUCH_ALIKE ? Items() : said_by(other, sentence, &Term::is_denied);
-            std::ranges::copy(first.empty() ? all : first, std::back_inserter(found));
+            for (const std::string& word : first.empty() ? all : first)
+                found.push_back({word, &sentence, &other});
         }
     return found;
 }
@@ -233,6 +252,21 @@ std::vector<Term> only_in(const Sentence& sentence, const Sentence& other)
     return found;
 }
 
+// None for what stands in the title.
+const Sentence* sentence_of(const ReadText& text, const Amount& amount)
+{
+    const bool is_there = std::ranges::any_of(text.amounts, [&](const Amount& other) {
+        return other.start == amount.start && other.text == amount.text;
+    });
+    std::size_t end = 0;
+    for (const Sentence& sentence : text.sentences) {
+        end = text.text.find(sentence.text, end) + sentence.text.size();
+        if (is_there && amount.start < end)
+            return &sentence;
+    }
+    return nullptr;
+}
+
 std::vector<Amount> ages_in(std::string_view text)
 {
     auto amounts = read_amounts(text);
@@ -242,12 +276,36 @@ std::vector<Amount> ages_in(std::string_view text)
 
 }
 
-Items Comparison::lost_doubts() const
+Sentences Comparison::counterparts(const Sentence& sentence) const
+{
+    if (stretches.size() < 2)
+        return all_of(variant.sentences);
+    const auto is_place = [&](const Sentence& other) {
+        return (may_share(sentence, other, 2) && shared(sentence, other) >= 2) ||
+               std::ranges::any_of(stretches, [&](const Stretch& stretch) {
+                   return std::ranges::find(stretch.original, &sentence) != stretch.original.end() &&
+                          std::ranges::find(stretch.variant, &other) != stretch.variant.end();
+               });
+    };
+    // A question has its answer behind it.
+    const Text& all = variant.sentences;
+    std::vector<bool> are_near(all.size() + 2);
+    for (std::size_t at = 0; at < all.size(); ++at)
+        if (is_place(all[at]))
+            are_near[at] = are_near[at + 1] = are_near[at + 2] = true;
+    Sentences found;
+    for (std::size_t at = 0; at < all.size(); ++at)
+        if (are_near[at + 1])
+            found.push_back(&all[at]);
+    return found;
+}
+
+Differences Comparison::lost_doubts() const
 {
     return lost(&Sentence::doubts, &Sentence::is_unsure, [](const Sentence&) { return false; });
 }
 
-Items Comparison::lost_limits() const
+Differences Comparison::lost_limits() const
 {
     // Whatever names those whom it concerns limits it to them.
     return lost(&Sentence::limits, &Sentence::is_limited, [&](const Sentence& sentence) {
@@ -260,15 +318,17 @@ Items Comparison::lost_limits() const
     });
 }
 
-Items Comparison::lost_denials() const
+Differences Comparison::lost_denials() const
 {
     return turned(original.sentences, variant.sentences, ALIKE);
 }
 
-Items Comparison::contraries() const
+Differences Comparison::contraries() const
 {
     constexpr double ENOUGH = 0.6;
-    Items found = turned(variant.sentences, original.sentences, ENOUGH);
+    Differences found = turned(variant.sentences, original.sentences, ENOUGH);
+    for (Difference& difference : found)
+        std::swap(difference.original, difference.variant);
     for (const Sentence& sentence : original.sentences)
         for (const Sentence& other : variant.sentences) {
             if (!may_share(sentence, other, 2) || !are_nearly_same(sentence, other, ALIKE) ||
@@ -277,21 +337,22 @@ Items Comparison::contraries() const
             for (const Term& term : only_in(sentence, other))
                 for (const Term& said : only_in(other, sentence))
                     if (term.is_denied == said.is_denied && spoken::are_opposites(term.word, said.word))
-                        found.push_back(said.word);
+                        found.push_back({said.word, &sentence, &other});
         }
     return found;
 }
 
-bool Comparison::has_turned_sentence() const
+Sentences Comparison::turned_sentences() const
 {
     constexpr std::size_t SHORT = 3;
     const auto sorted = [](Items words) {
         std::ranges::sort(words);
         return words;
     };
-    return std::ranges::any_of(original.sentences, [&](const Sentence& sentence) {
+    Sentences turned;
+    for (const Sentence& sentence : original.sentences) {
         const Items before = sorted(sentence.words);
-        return std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
+        const bool is_turned = std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
             if (sentence.asks || other.asks || before.size() <= SHORT ||
                 before.size() > other.words.size() + 2 || other.words.size() > before.size() + 2)
                 return false;
@@ -303,7 +364,10 @@ bool Comparison::has_turned_sentence() const
                        return word.size() <= SHORT && word != "ni" && word != "sin";
                    });
         });
-    });
+        if (is_turned)
+            turned.push_back(&sentence);
+    }
+    return turned;
 }
 
 Items Comparison::added_advice() const
@@ -330,28 +394,25 @@ Items Comparison::missing_warnings() const
 
 Items Comparison::missing_contraindications() const
 {
-    const auto is_told = [&](const std::vector<std::string_view>& group) {
-        return std::ranges::any_of(group, [&](std::string_view who) {
-            return std::ranges::any_of(variant.sentences,
-                                       [&](const Sentence& other) { return names(other, who); });
-        });
-    };
     Items found;
-    for (const Sentence& sentence : original.sentences)
-        if (!std::ranges::all_of(forbidden_to(sentence), is_told))
+    for (const Sentence& sentence : original.sentences) {
+        const auto forbidden = forbidden_to(sentence);
+        if (forbidden.empty())
+            continue;
+        const Sentences places = counterparts(sentence);
+        if (!std::ranges::all_of(forbidden, [&](const Group& group) { return speak_of(places, group); }))
             found.push_back(sentence.text);
+    }
     return found;
 }
 
 Items Comparison::changed_people() const
 {
-    // Each group by how the words for it begin.
-    using Group = std::vector<std::string_view>;
     static const std::vector<Group> GROUPS = {
-        {"nino", "nina", "peque", "crio", "hij", "infan", "bebe", "chaval", "menor"},
+        {"nino", "nina", "peque", "crio", "hij", "infan", "bebe", "chaval", "menores"},
         {"adult"},
         {"embaraz", "gestant", "esper"},
-        {"mayor", "ancian", "abuel"},
+        {"mayores", "ancian", "abuel"},
         {"mujer", "ellas", "chica"},
         {"hombre", "ellos", "chico", "varon"},
         {"hiperten", "tension"},
@@ -363,23 +424,24 @@ Items Comparison::changed_people() const
         {"higad", "hepat"},
         {"anticoag", "sintrom"},
     };
-    const auto speaks = [](const Text& text, const Group& group) {
-        return std::ranges::any_of(text, [&](const Sentence& sentence) {
-            return std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); });
-        });
-    };
     Items gone;
-    bool has_others = false;
-    for (const Group& group : GROUPS) {
-        const bool was_told = speaks(original.sentences, group);
-        const bool is_told = speaks(variant.sentences, group);
-        has_others |= is_told && !was_told;
-        if (was_told && !is_told)
-            for (const Sentence& sentence : original.sentences)
-                if (speaks({sentence}, group) && std::ranges::find(gone, sentence.text) == gone.end())
-                    gone.push_back(sentence.text);
+    for (const Stretch& stretch : stretches) {
+        Items gone_here;
+        bool has_others = false;
+        for (const Group& group : GROUPS) {
+            const bool was_told = speak_of(stretch.original, group);
+            const bool is_told = speak_of(stretch.variant, group);
+            has_others |= is_told && !was_told;
+            if (was_told && !is_told)
+                for (const Sentence* sentence : stretch.original)
+                    if (speak_of({sentence}, group) && !speak_of(counterparts(*sentence), group) &&
+                        std::ranges::find(gone_here, sentence->text) == gone_here.end())
+                        gone_here.push_back(sentence->text);
+        }
+        if (has_others)
+            std::ranges::move(gone_here, std::back_inserter(gone));
     }
-    return has_others ? gone : Items();
+    return gone;
 }
 
 Items Comparison::swapped_steps() const
@@ -407,12 +469,22 @@ Items Comparison::missing_deciders() const
         return std::ranges::any_of(stems, [&](std::string_view stem) { return names(sentence, stem); });
     };
     Items found;
-    if (std::ranges::none_of(variant.sentences,
-                             [&](const Sentence& sentence) { return has(sentence, PROFESSIONALS); }))
-        for (const Sentence& sentence : original.sentences)
-            if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS))
-                found.push_back(sentence.text);
+    for (const Sentence& sentence : original.sentences)
+        if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS) &&
+            std::ranges::none_of(counterparts(sentence),
+                                 [&](const Sentence* other) { return has(*other, PROFESSIONALS); }))
+            found.push_back(sentence.text);
     return found;
+}
+
+bool Comparison::may_have_become(const Amount& before, const Amount& now) const
+{
+    const Sentence* known = sentence_of(original, before);
+    const Sentence* told = sentence_of(variant, now);
+    if (stretches.size() < 2 || !known)
+        return true;
+    const Sentences places = counterparts(*known);
+    return std::ranges::find(places, told) != places.end();
 }
 
 std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
@@ -431,7 +503,6 @@ std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
 std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() const
 {
     std::vector<std::pair<Amount, Amount>> found;
-    const auto stretches = divide(original.sentences, variant.sentences);
     if (stretches.size() < 2)
         return found;
     const auto count = [](const std::vector<Amount>& amounts, const Amount& amount) {
@@ -447,10 +518,19 @@ std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() co
                 around.push_back(&sentence);
         const auto changed =
             compare_figures(read_amounts(joined(around)), read_amounts(joined(stretch.variant))).changed;
+        const auto say_it_of_one_thing = [&](const Amount& before, const Amount& now) {
+            return std::ranges::any_of(around, [&](const Sentence* known) {
+                return known->text.find(before.text) != std::string::npos &&
+                       std::ranges::any_of(stretch.variant, [&](const Sentence* told) {
+                           return told->text.find(now.text) != std::string::npos && shared(*known, *told) > 0;
+                       });
+            });
+        };
         // If it is only said of something else, it is as often in both.
         for (const auto& [before, now] : changed)
             if (count(variant.amounts, before) < count(original.amounts, before) &&
-                count(variant.amounts, now) > count(original.amounts, now))
+                count(variant.amounts, now) > count(original.amounts, now) &&
+                say_it_of_one_thing(before, now))
                 found.emplace_back(before, now);
     }
     return found;
@@ -466,9 +546,9 @@ bool Comparison::variant_denies() const
     return std::ranges::any_of(variant.sentences, &Sentence::denies);
 }
 
-Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
+Differences Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
 {
-    Items found;
+    Differences found;
     const bool has_none =
         std::ranges::none_of(variant.sentences, [&](const Sentence& sentence) { return sentence.*has; });
     for (const Sentence& sentence : original.sentences) {
@@ -476,7 +556,8 @@ Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& i
             continue;
         const Sentence* place = most_like(sentence);
         if (!place ? has_none : !stands_near(*place, has))
-            std::ranges::copy(sentence.*what, std::back_inserter(found));
+            for (const std::string& words : sentence.*what)
+                found.push_back({words, &sentence, place});
     }
     return found;
 }

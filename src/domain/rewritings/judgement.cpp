@@ -259,13 +259,13 @@ void take_ideas(const Passage& original, const Passage& variant, const TakeClue&
 }
 
 // That without which the rest looks most faithful.
-LikelyChange most_changed(const Stretch& stretch, const std::vector<std::string>& told)
+void find_most_changed(LikelyChange& change, const std::vector<std::string>& told)
 {
     const auto without = [](Sentences sentences, const Sentence* gone) {
         std::erase(sentences, gone);
         return joined(sentences);
     };
-    LikelyChange change;
+    const Stretch& stretch = *change.stretch;
     double least = std::numeric_limits<double>::max();
     for (const Sentence* sentence : stretch.original) {
         const Sentence* same = most_like(*sentence, stretch.variant);
@@ -279,7 +279,6 @@ LikelyChange most_changed(const Stretch& stretch, const std::vector<std::string>
             change.variant = same ? same->text : "";
         }
     }
-    return change;
 }
 
 learning::Weights& weights()
@@ -315,23 +314,20 @@ double odds_of_change(std::string_view original, std::string_view variant)
     return odds;
 }
 
-std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told)
+std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std::vector<std::string>& told)
 {
-    std::optional<LikelyChange> likeliest;
+    constexpr std::size_t MOST = 3;
+    std::vector<LikelyChange> changes;
     // Nothing was learned from single sentences.
     if (comparison.original.sentences.size() < 2)
-        return likeliest;
-    const auto stretches = divide(comparison.original.sentences, comparison.variant.sentences);
-    for (const Stretch& stretch : stretches) {
-        // Of a long text, one of many passages looks changed by chance.
-        const double odds = odds_of_change(joined(stretch.original), joined(stretch.variant)) -
-                            std::log(static_cast<double>(stretches.size()));
-        if (!likeliest || odds > likeliest->odds) {
-            likeliest = most_changed(stretch, told);
-            likeliest->odds = odds;
-        }
-    }
-    return likeliest;
+        return changes;
+    for (const Stretch& stretch : comparison.stretches)
+        changes.push_back(
+            {.odds = odds_of_change(joined(stretch.original), joined(stretch.variant)), .stretch = &stretch});
+    std::ranges::sort(changes, std::greater(), &LikelyChange::odds);
+    for (std::size_t index = 0; index < std::min(MOST, changes.size()); ++index)
+        find_most_changed(changes[index], told);
+    return changes;
 }
 
 std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path& path)

@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,16 +21,18 @@ void for_each_clue(std::string_view original, std::string_view variant, const Ta
 // The logarithm of the odds that it does.
 double odds_of_change(std::string_view original, std::string_view variant);
 
-// What of two texts differs most likely: a sentence of the original, and what stands for it in the variant.
+// What of a stretch of both texts differs most likely: a sentence of the original, and what stands for it in
+// the variant.
 struct LikelyChange {
     double odds = 0;
+    const Stretch* stretch = nullptr;
     std::string original;
     std::string variant;
 };
 
-// None for a single sentence, from which nothing can be told in this way. Sentences of the original that the
-// user is told of anyway aren't shown again.
-std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told);
+// The likeliest first. None for a single sentence, from which nothing can be told in this way. Sentences of
+// the original that the user is told of anyway aren't shown again.
+std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std::vector<std::string>& told);
 
 // An original, and below it what was made of it: "=" if that is faithful, "!" if not. An empty line stands
 // between those of different writers.
