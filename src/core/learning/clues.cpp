@@ -14,7 +14,8 @@ std::string at_most(std::ptrdiff_t count, std::ptrdiff_t most)
 }
 
 Weights::Weights(std::string_view lines)
-    : table(std::bit_ceil<std::size_t>(2 * std::ranges::count(lines, '\n') + 2))
+    // A third stays free.
+    : table(std::bit_ceil<std::size_t>(std::ranges::count(lines, '\n') * 4 / 3 + 2))
 {
     constexpr std::size_t PARTS = 5;
     std::vector<std::string_view> clue;

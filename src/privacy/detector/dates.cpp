@@ -88,7 +88,7 @@ bool stands_behind_name(std::string_view text, const Span& date)
 // "«Biel Sanchis, 30 de agosto de 2016», SIP …". At the end of its line it is rather a letter's day.
 bool goes_with_name(std::string_view text, const Span& date)
 {
-    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ \h \p{Lu} [\p{L}'-]+ , \h $ )");
+    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ (?: \h \p{Lu} [\p{L}'-]+ ){1,3} , \h $ )");
     const char next = byte_at(text, date.end);
     const std::string_view said = before(text, date.start, 48);
     const auto found = next == '\n' || next == '\0' ? std::nullopt : name.find(said);
@@ -174,10 +174,11 @@ void find_odd_dates(std::string_view text, Matches& matches)
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
         MONTHS + R"( \b ) | )" + MONTHS + " \\b ) (" + YEAR + R"( )?+
         | (?<! [/-] ) [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
+        | (?<= \b el \h ) \d{1,2} / \d{1,2} \b (?! / )
         | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \2 (?: \d{4} | \d{2} ) \b
         | )" +
-        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
-        SAID_YEAR + R"( ) )?+ \b ) )");
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
+        R"( ) ( \s del? \s (?: \d{4} | año \s pasado | )" + SAID_YEAR + R"( ) )?+ \b ) )");
     for (const Match& match : pattern.find_all(text)) {
         // "Nació en marzo" tells no day, and in "La niña, Abril, nació" it isn't even a month.
         if (match[0].of(text).find_first_of("0123456789 ") == std::string_view::npos)

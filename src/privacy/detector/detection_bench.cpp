@@ -102,7 +102,12 @@ public:
             is_any_readable |= is_left;
             readable[datum.kind].add(is_left);
             if (is_left)
-                faults.push_back(fmt::format("readable {}: {}", datum.kind, datum.span.of(text)));
+                faults.push_back(fmt::format(
+                    "readable {}{}: {}",
+                    std::ranges::any_of(hidden, [&](const Span& span) { return span.overlaps(datum.span); })
+                        ? "part of "
+                        : "",
+                    datum.kind, datum.span.of(text)));
         }
         // Whether somebody is known by such a story, only a person can tell.
         if (!data.empty() &&

@@ -168,6 +168,7 @@ void take_in_nicknames(std::string_view text, Matches& kept)
     static const Pattern nickname(
         R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] (?: \s \p{Lu}\p{L}+ ){0,2}
         | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        | \s de \s Dios (?= \s \p{Lu} )
         # "manolito el de las bicicletas"
         | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
@@ -178,6 +179,29 @@ void take_in_nicknames(std::string_view text, Matches& kept)
         if (found &&
             (match + 1 == kept.size() || name.end + found->front().end <= kept[match + 1].span.start))
             name.end += found->front().end;
+    }
+}
+
+// "@lorien_sin_plaquetas", "hilde_carnes61": a name that is part of an account tells all of it.
+void take_in_accounts(std::string_view text, Matches& kept)
+{
+    static const Pattern mark("[@_]");
+    static const Pattern account(
+        R"( (?<! [\pL\d_.@/-] ) (?: @ | (?= [\pL\d.]+ _ ) ) [\pL\d_.]* [\pL\d_] (?! [@/] ) )");
+    constexpr std::size_t LONGEST = 40;
+    std::size_t match = 0;
+    for (const Match& found : find_around(text, account, mark.find_all(text), LONGEST, LONGEST)) {
+        const Span& whole = found[0];
+        while (match < kept.size() && kept[match].span.start < whole.start)
+            ++match;
+        const std::size_t first = match;
+        while (match < kept.size() && kept[match].span.end <= whole.end)
+            ++match;
+        if (match == first || kept[first].rule->category != PrivacyCategory::PERSON_NAME)
+            continue;
+        kept[first].span = whole;
+        kept.erase(kept.begin() + first + 1, kept.begin() + match);
+        match = first + 1;
     }
 }
 
@@ -217,8 +241,19 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
         };
         for (; end > first && goes_on(); ++end)
             name.end = words[end].span.end;
-        if (follows(first) && words[first].known.is_surname && !words[first - 1].known.is_no_name &&
-            !begins_sentence(first - 1) && words[first - 1].span.start >= free_from)
+        // "Eusebio Arellano Les, de 86 años": what a whole name ends with before a mark
+        if (end > first + 1 && follows(end) && words[end].span.end <= free_to &&
+            std::string_view(",.;)\n").find(byte_at(reader.text, words[end].span.end)) !=
+                std::string_view::npos)
+            name.end = words[end].span.end;
+        // "Merlin Yadira Funes"
+        const auto begins_before = [&] {
+            const KnownWord& known = words[first - 1].known;
+            return !known.is_no_name && words[first - 1].span.start >= free_from &&
+                   (begins_sentence(first - 1) ? !known.is_ordinary || known.is_given_name
+                                               : words[first].known.is_surname);
+        };
+        if (follows(first) && begins_before())
             name.start = words[first - 1].span.start;
     }
 }
@@ -237,6 +272,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     Matches kept = without_overlaps(std::move(found));
     take_in_odd_parts(reader, kept);
     take_in_nicknames(text, kept);
+    take_in_accounts(text, kept);
     Matches again = find_names_again(reader, kept);
     std::ranges::move(again, std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);

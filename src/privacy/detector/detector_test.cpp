@@ -317,11 +317,16 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"cumplió cien años el 12 de octubre", "BIRTH_DATE «12 de octubre»"},
         {"Hoy, 8 de julio, cumples 80", "BIRTH_DATE «8 de julio»"},
         {"nació el día de San Valentín", "BIRTH_DATE «el día de San Valentín»"},
+        {"el día de la Candelaria del 51 nací yo", "BIRTH_DATE «el día de la Candelaria del 51»"},
+        {"cumple doce el 6 de agosto", "BIRTH_DATE «6 de agosto»"},
+        {"nació el 4 de marzo de 2024 a las 4:12 a. m.", "BIRTH_DATE «4 de marzo de 2024 a las 4:12 a. m.»"},
         {"el marcapasos, serie PJN 604118 H", "NUMBER_JUDGED «PJN 604118 H»"},
 
         {"la historia de ciento veinte mil trescientas personas", ""},
         {"ganamos tres a uno, cuatro a dos y cinco a cero", ""},
         {"nació el seis de agosto de mil ochocientos ochenta", ""},
+        {"nacida el 31 de febrero de 1970", ""},
+        {"la fundación, CUIT 30-70708853-7", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -371,6 +376,32 @@ TEST(Detector, ReadsTheWayToAHome)
         for (const Span& span : read_ways(text, read_address_tokens(text)))
             read += span.of(text);
         EXPECT_EQ(read, way) << text;
+    }
+}
+
+// In whatever words the way there is told.
+TEST(Detector, HidesTheWayToAPatientsHome)
+{
+    const struct {
+        std::string_view text;
+        std::string_view end;
+    } cases[] = {
+        {"El martes curé a Eutimio Barrado, de 86 años, que no sale de casa desde la operación. La suya es "
+         "la "
+         "que está sola, subiendo a la ermita, con una parabólica oxidada en el tejado.",
+         "subiendo a la ermita, con una parabólica oxidada"},
+        {"Mañana hay que llevar el oxígeno a Ofelia Castro, de 79 años. Es la última bajando a la playa, la "
+         "que "
+         "tiene la higuera delante, y el perro no hace nada.",
+         "bajando a la playa, la que tiene la higuera"},
+    };
+
+    for (const auto& [text, end] : cases) {
+        const std::size_t start = text.find(end);
+        EXPECT_TRUE(std::ranges::any_of(detect(text), [&](const DetectorMatch& match) {
+            return match.rule->category == PrivacyCategory::ADDRESS &&
+                   match.span.contains({start, start + end.size()});
+        })) << found_in(text);
     }
 }
 
@@ -565,6 +596,8 @@ TEST(Detector, KnowsPeopleByWhateverTheyAreCalled)
          "Amparo la del Estanco"},
         {"La paciente, Rosa Vidal, de 81 años, no oye. Hablad con su marido, Casto, que viene a las dos.",
          "Casto"},
+        {"El paciente, Lorién Gil Ruiz, de 19 años, ingresó en marzo. Lo cuenta él mismo en @lorien_y_punto.",
+         "@lorien_y_punto"},
         {"tenía una úlcera y se llamaba dositeo lamas y lo curamos en su casa y a dositeo le fue bien",
          "dositeo"},
         {"Pacientes para la excursión:\n1. Fermina Otero. Con su tortuga.\n2. Tadeo Luján. El alto.\n"

@@ -84,9 +84,12 @@ void Evidence::take_common(std::size_t place, const Take& take) const
 template <class Take>
 void Evidence::of(std::size_t person, const Take& take) const
 {
+    // Who is surely no patient needs no closer look.
+    constexpr double DOUBTFUL = -5;
     double sentence = -MOST;
-    for (const Span& name : people[person].names)
-        sentence = std::max(sentence, odds_of_sentence(name.start));
+    if (odds[person] > DOUBTFUL)
+        for (const Span& name : people[person].names)
+            sentence = std::max(sentence, odds_of_sentence(name.start));
     take_odds("odds", odds[person], take);
     take_odds("odds-sentence", sentence, take);
     take_odds("odds-other", person == first ? second_odds : odds[first], take);

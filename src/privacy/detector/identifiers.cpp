@@ -15,8 +15,8 @@ namespace
 // "nº", "núm."
 const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON = R"( \s*+ (?: es \s (?: (?: el | la ) \s )?+ )?+ (?: )" + NUMBER_SIGN +
-                          R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string COLON = R"( \s*+ (?: (?: que \s )?+ es \s (?: (?: el | la ) \s )?+ )?+ (?: )" +
+                          NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
     R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} [-\h] \d{3} | \d{4,6} - \d\d
@@ -177,7 +177,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::ES_CIP,
          Pattern(
              R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b
-            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
+            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b | \b CYL \d{6} [HM] [A-Z]{3} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport ) (?: \s \p{L}{3,12} (?= \s es \s ) )?
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( (?: [A-Z]{1,3} \h? \d{6,8} | \d{8,9} ) \b )")},

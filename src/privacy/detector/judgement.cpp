@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include <bit>
+#include <bitset>
 #include <charconv>
 #include <unordered_map>
 
@@ -61,29 +62,48 @@ namespace
 {
 
 // What words are about, by words/kinds.txt, where a word that ends with a dash stands for all that begin so.
-const ClueWord* kind_of(std::string_view word)
+class Kinds
 {
-    using Kinds = std::unordered_map<std::string_view, ClueWord>;
-    static const auto kinds = [] {
-        std::pair<Kinds, Kinds> kinds;
+public:
+    Kinds()
+    {
         for (const std::string_view line : text::split(find_word_list(word_list_files(), "kinds"), '\n')) {
             const auto words = text::split_white_space(line);
-            for (std::size_t at = 1; at < words.size(); ++at)
-                if (words[at].ends_with('-'))
-                    kinds.second.emplace(words[at].substr(0, words[at].size() - 1), std::string(words[0]));
-                else
-                    kinds.first.emplace(words[at], std::string(words[0]));
+            for (std::size_t at = 1; at < words.size(); ++at) {
+                const bool is_beginning = words[at].ends_with('-');
+                const std::string_view word = words[at].substr(0, words[at].size() - is_beginning);
+                const std::uint64_t hash = learning::hash_of(word);
+                may_be_known.set(hash % may_be_known.size());
+                (is_beginning ? beginnings : whole).emplace(hash, std::string(words[0]));
+            }
         }
-        return kinds;
-    }();
-    constexpr std::size_t SHORTEST_BEGINNING = 3;
-    const auto& [whole, beginnings] = kinds;
-    if (const auto known = whole.find(word); known != whole.end())
-        return &known->second;
-    for (std::size_t size = SHORTEST_BEGINNING; size <= word.size(); ++size)
-        if (const auto known = beginnings.find(word.substr(0, size)); known != beginnings.end())
-            return &known->second;
-    return nullptr;
+    }
+
+    const ClueWord* of(std::string_view word) const
+    {
+        const ClueWord* known = nullptr;
+        learning::for_each_beginning(word, [&](std::uint64_t hash, bool is_whole) {
+            if (!may_be_known.test(hash % may_be_known.size()))
+                return;
+            if (const auto kind = whole.find(hash); is_whole && kind != whole.end())
+                known = &kind->second;
+            else if (const auto kind = beginnings.find(hash); !known && kind != beginnings.end())
+                known = &kind->second;
+        });
+        return known;
+    }
+
+private:
+    std::unordered_map<std::uint64_t, ClueWord> whole;
+    std::unordered_map<std::uint64_t, ClueWord> beginnings;
+    // Most beginnings of words are none of these.
+    std::bitset<1 << 17> may_be_known;
+};
+
+const ClueWord* kind_of(std::string_view word)
+{
+    static const Kinds kinds;
+    return kinds.of(word);
 }
 
 }

@@ -255,8 +255,13 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
         take_once("after", kind(next + by - 1));
     }
     const auto take_around = [&](ClueKind side, std::size_t token) {
+        // "de", "la" and marks stand everywhere.
+        constexpr std::size_t SHORTEST = 3;
+        if (word(token).text.size() < SHORTEST)
+            return;
         take_once(side, word(token));
-        take_once({"about", 0.5f}, kind(token));
+        if (&kind(token) != &word(token))
+            take_once({"about", 0.5f}, kind(token));
         if (word(token).text.size() > 5)
             take_once({"begins", 0.5f}, beginning(token));
     };
@@ -296,9 +301,10 @@ void Clues::of(const Person& person, const std::vector<NameWord>& words, const T
         take(Clue{"told", NOTHING, NOTHING}, 1);
 
     // What is said again and again is no new proof each time.
-    const auto times = static_cast<float>(person.names.size());
-    const float share = std::pow(times, -0.7f);
-    for (const Span& name : person.names)
+    constexpr std::size_t MOST = 12;
+    const std::span<const Span> judged_names(person.names.data(), std::min(person.names.size(), MOST));
+    const float share = std::pow(static_cast<float>(judged_names.size()), -0.7f);
+    for (const Span& name : judged_names)
         of_name(name, form_of_name(words, name), [&](const Clue& clue) { take(clue, share); });
 
     // Who writes is named first or last, whom a text is about again and again.
@@ -419,8 +425,20 @@ void Clues::of(const Asked& asked, const Take& take) const
             take_near(token);
     };
     around([&](std::size_t token) { take_once("near", word(token)); });
-    around([&](std::size_t token) { take_once({"begins", 0.5f}, beginning(token)); });
     around([&](std::size_t token) { take_once({"about", 0.5f}, kind(token)); });
+
+    // What is spoken of there, each thing once. Rows are many, and need less.
+    const std::size_t wide = asked.question == Question::ROW ? NEAR : 100;
+    std::vector<std::pair<std::uint64_t, std::size_t>> spoken;
+    const std::size_t wide_end = std::min(next + wide, tokens.size());
+    for (std::size_t token = here - std::min(here, wide); token < wide_end; ++token)
+        if (token < here || token >= next)
+            spoken.emplace_back(beginning(token).hash, token);
+    std::ranges::sort(spoken);
+    const auto again = std::ranges::unique(spoken, {}, &std::pair<std::uint64_t, std::size_t>::first);
+    spoken.erase(again.begin(), again.end());
+    for (const auto& [hash, token] : spoken)
+        take(Clue{{"begins", 0.3f}, beginning(token), NOTHING});
 
     // "la puerta verde" tells a home, "el piso de arriba" rather not, "hola@" greets everybody.
     count = 0;

@@ -69,8 +69,8 @@ bool is_of_thing(std::string_view text, const Span& number)
 void ask_codes(std::string_view text, std::vector<Asked>& asked)
 {
     static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )++
-        (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) )");
+        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )++
+        (?: [\ /-]? [A-Z]{1,4} \b )?+ (?! [\p{L}\d] ) )");
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
         | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16} | (?: \d [-/] \d [ ]? )+
@@ -99,7 +99,7 @@ std::vector<Asked> asked_rows(std::string_view text)
     static const Pattern row(
         R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
         | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
-            (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
+            (?: [\ /-]? [A-Z]{1,4} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
         MONTH + R"( \b )?+
         | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
     static const Pattern said(

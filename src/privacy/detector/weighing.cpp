@@ -7,6 +7,7 @@
 #include "privacy/detector/words.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::privacy
 {
@@ -14,14 +15,16 @@ namespace vellamor::privacy
 namespace
 {
 
-// All are logarithms of odds. From here on a text is stopped for somebody or something.
-constexpr double STOPS = -0.3;
+// All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
+// for it has more places where a patient is told of among much else.
+constexpr double STOPS = 0.1;
+constexpr double STOPS_LONG = -1.1;
 // From here on it is offered to be hidden.
 constexpr double HIDDEN = -2;
 // What a rule has found is offered sooner, for it has the form of such a datum.
 constexpr double FOUND = -3;
 // Where somebody is a patient, others may be her relatives.
-constexpr double HIDDEN_BESIDE_PATIENT = -3.5;
+constexpr double HIDDEN_BESIDE_PATIENT = -5;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
@@ -62,7 +65,7 @@ class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), evidence(reader, found)
+        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text.size()))
     {
     }
 
@@ -73,14 +76,15 @@ public:
         std::vector<double> odds_of_people;
         for (std::size_t person = 0; person < evidence.everybody().size(); ++person)
             odds_of_people.push_back(evidence.judge(person));
-        const bool is_stopped = std::ranges::any_of(odds_of_people, [](double odds) { return odds > STOPS; });
+        const bool is_stopped =
+            std::ranges::any_of(odds_of_people, [&](double odds) { return odds > stops; });
         std::vector<std::pair<Span, Judged>> places;
         for (std::size_t person = 0; person < evidence.everybody().size(); ++person) {
             const auto& names = evidence.everybody()[person].names;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
             const double odds = odds_of_people[person];
             const Judged judged{
-                .is_patient = odds > STOPS && !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_patient = odds > stops && !is_any([&](const Span& name) { return invented.is(name); }),
                 // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
                 .is_somebody = odds > (is_stopped ? HIDDEN_BESIDE_PATIENT : HIDDEN) ||
                                is_any([&](const Span& name) { return follows_relative(text, name.start); })};
@@ -129,7 +133,7 @@ public:
                 is_beside_identifier(match.span))
                 continue;
             const double odds = evidence.judge({asked_find(match)}).front();
-            match.is_doubted = odds < STOPS;
+            match.is_doubted = odds < stops;
             if (odds < FOUND)
                 match.span.end = match.span.start;
         }
@@ -157,7 +161,7 @@ public:
                 found.push_back({&rules::NUMBER_JUDGED, span});
             else if (rule == &rules::BED_ROOM)
                 found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
-            else if ((rule == &rules::DATE || rule == &rules::DATE_TEXT) && odds[number] > STOPS)
+            else if ((rule == &rules::DATE || rule == &rules::DATE_TEXT) && odds[number] > stops)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
         }
     }
@@ -198,6 +202,14 @@ public:
     }
 
 private:
+    static double stops_from(std::size_t size)
+    {
+        constexpr double SHORT = 700;
+        constexpr double LONG = 1500;
+        return std::lerp(STOPS, STOPS_LONG,
+                         std::clamp((static_cast<double>(size) - SHORT) / (LONG - SHORT), 0.0, 1.0));
+    }
+
     struct Judged {
         bool is_patient = false;
         // Otherwise the name is left alone.
@@ -260,8 +272,9 @@ private:
         const bool is_public = is_public_person(name.span.of(text));
         // Whoever has a public role may be ill as well.
         if (name.rule == &rules::NAME_PUBLIC) {
-            if (person.is_patient && !is_public)
-                name.rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
+            if (person.is_somebody && !is_public)
+                name.rule =
+                    person.is_patient ? &rules::NAME_GIVEN_SURNAME_CLINICAL : &rules::NAME_GIVEN_SURNAME;
             return;
         }
         name.is_doubted = !person.is_patient || is_public;
@@ -281,6 +294,7 @@ private:
     const std::string_view text;
     Matches& found;
     const Evidence evidence;
+    const double stops;
 };
 
 }
