@@ -84,8 +84,8 @@ std::string list_figures(const std::vector<std::string>& figures)
 namespace
 {
 
-constexpr double DOUBTFUL = -0.1;
-constexpr double CHANGED = 0.4;
+constexpr double DOUBTFUL = -0.05;
+constexpr double CHANGED = 0.45;
 
 using Changes = std::vector<compared::LikelyChange>;
 
