@@ -84,6 +84,8 @@ std::string list_figures(const std::vector<std::string>& figures)
 namespace
 {
 
+// Odds from which on the user is asked, and from which on it blocks. Marked passages tell, each writer's
+// judged by what the others teach.
 constexpr double DOUBTFUL = -0.05;
 constexpr double CHANGED = 0.45;
 
