@@ -6,6 +6,7 @@
 #include "domain/leaving/leaving.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
+#include "domain/records/exports.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/services/export_hooks.h"
 #include "domain/spoken/transcript_fixture.h"
@@ -202,6 +203,10 @@ TEST_F(AllThatLeaves, AFilmAsksForAPatientInEveryText)
     });
     store::save(context, transcript_of({"Atendí a", std::string(PATIENT) + "."}));
     EXPECT_TRUE(is_piece_asked());
+    EXPECT_TRUE(is_refused("media.export_batch",
+                           fmt::format(R"({{"name":"{}","items":[{{"edl_id":"m","aspects":["SQUARE1X1"]}}],)"
+                                       R"("final_export":false,"options":{}}})",
+                                       PATIENT, to_json(ExportSettings{}))));
 }
 
 TEST_F(AllThatLeaves, APostAsksForAPatientInEveryText)

@@ -193,6 +193,11 @@ TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
     EXPECT_EQ(warnings(original, "Se toma si duele."),
               "CONTRAINDICATION_LOST: No lo tomes si estás embarazada.");
     EXPECT_EQ(warnings(original, "Se toma si duele. Las embarazadas, no."), "");
+    // A short text about something else names no danger.
+    const std::string two =
+        "El ibuprofeno baja la inflamación. No lo tomes si estás embarazada. Los lunares se vigilan.";
+    EXPECT_TRUE(check_variant(two, "Vigila tus lunares.").preserved);
+    EXPECT_FALSE(check_variant(two, "El ibuprofeno baja la inflamación.").preserved);
     // Each of them.
     EXPECT_EQ(warnings("Se toma si duele. No lo tomes con una úlcera ni embarazada.",
                        "Se toma si duele. No lo tomes con una úlcera."),

@@ -110,6 +110,22 @@ Items mere_calls_for_help(const ReadText& text)
     return calls;
 }
 
+// A short text about something else needn't say who must not take what it doesn't name.
+bool may_be_taken(const Comparison& comparison, const Items& contraindications)
+{
+    const Text& known = comparison.original.sentences;
+    const auto told = claims::drugs_in(prose::lower_plain_vowels(comparison.variant.text));
+    return std::ranges::any_of(known, [&](const Sentence& sentence) {
+        if (std::ranges::find(contraindications, sentence.text) == contraindications.end())
+            return false;
+        // "Quita el dolor. No lo tomes si…"
+        const std::string before = &sentence == &known.front() ? "" : (&sentence - 1)->text + " ";
+        const auto drugs = claims::drugs_in(prose::lower_plain_vowels(before + sentence.text));
+        return drugs.empty() ||
+               std::ranges::any_of(drugs, [&](const auto& drug) { return claims::is_among(drug, told); });
+    });
+}
+
 bool is_dose_or_share(const Amount& amount)
 {
     // Whoever weighs 80 kilos doesn't take them.
@@ -245,8 +261,8 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
     warn("HELP_LOST", !comparison.is_shortened(), help,
          "El original dice cuándo pedir ayuda urgente y la adaptación no.");
     const Items contraindications = comparison.missing_contraindications();
-    warn("CONTRAINDICATION_LOST", true, contraindications,
-         "El original dice quién no debe hacerlo y la adaptación no.");
+    warn("CONTRAINDICATION_LOST", !comparison.is_shortened() || may_be_taken(comparison, contraindications),
+         contraindications, "El original dice quién no debe hacerlo y la adaptación no.");
     warn("WARNING_MISSING", false,
          missing_from(missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
                       mere_calls_for_help(comparison.original)),

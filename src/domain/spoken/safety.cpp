@@ -582,7 +582,7 @@ private:
                 sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
             if (reason && sentence.goes_whole())
                 reason->is_always_told = warns_some(plain_sentence(shown.segment->text)) ||
-                                         tells_whom_to_call(plain_sentence(shown.segment->text));
+                                         sends_for_help(plain_sentence(shown.segment->text));
             if (reason && (!gravest || reason->weight > gravest->weight))
                 gravest = std::move(reason);
         }
@@ -637,7 +637,7 @@ private:
                                       "elimina la frase entera.",
                                       is_call ? "a quién llamar" : loss->kind, gone,
                                       quote(shown.segment->text)),
-                          is_mere_condition(gone)};
+                          is_mere_condition(gone) || concerns_some(said)};
         }
         if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
             sentence.takes_aside(cut) || sentence.takes_slip(cut))
@@ -704,14 +704,16 @@ private:
         const bool leads_on = next && next - 1 == gone.segment;
         if (leads_on && misleads({Neighbour::PREVIOUS, next->text, gone.segment->text}))
             return reason("ORPHAN_REFERENCE", Weight::LIGHT, "la siguiente contesta o da por dicha");
-        if (follows)
+        if (follows && speak_of_one_thing(text, before->text))
             return reason(
                 "ORPHAN_REFERENCE", Weight::LIGHT,
                 fmt::format("parece negar o limitar la anterior, que se queda ({})", quote(before->text)));
-        if (leads_on)
+        if (leads_on && speak_of_one_thing(text, next->text))
             return reason("ORPHAN_REFERENCE", Weight::LIGHT,
                           fmt::format("parece decir de quién, de qué o por qué habla la siguiente ({})",
                                       quote(next->text)));
+        if (follows || leads_on)
+            return reason("ORPHAN_REFERENCE", Weight::LIGHT, "parece hacer falta para entender el resto");
         return {};
     }
 
@@ -735,6 +737,17 @@ private:
             text.remove_prefix(leading->size() + 1);
         }
         return is_short && !contains_phrase(plain_sentence(before), NEGATIONS);
+    }
+
+    static bool speak_of_one_thing(std::string_view text, std::string_view other)
+    {
+        const auto words = plain_words(text);
+        const auto others = plain_words(other);
+        return std::ranges::any_of(words, [&](const std::string& word) {
+            return !is_stop_word(word) && std::ranges::any_of(others, [&](const std::string& known) {
+                return similar_words(word, known);
+            });
+        });
     }
 
     // Most of its words, and neither another figure nor a denial.
