@@ -84,8 +84,10 @@ std::string list_figures(const std::vector<std::string>& figures)
 namespace
 {
 
-constexpr double DOUBTFUL = -0.15;
-constexpr double CHANGED = 0.5;
+// Odds from which on the user is asked, and from which on it blocks. Marked passages tell, each writer's
+// judged by what the others teach.
+constexpr double DOUBTFUL = -0.05;
+constexpr double CHANGED = 0.45;
 
 using Changes = std::vector<compared::LikelyChange>;
 
@@ -110,8 +112,9 @@ compared::Sentences doubted_sentences(const Changes& changes, const compared::Co
 void weigh(std::vector<VariantWarning>& warnings, double odds, const compared::Comparison& comparison)
 {
     // Either it is there or it isn't.
-    std::vector<std::string_view> facts = {"NUMBER_ADDED", "HELP_LOST", "CONTRAINDICATION_LOST",
-                                           "DECIDER_MISSING", "TEXT_BROKEN_OFF"};
+    std::vector<std::string_view> facts = {"NUMBER_ADDED",   "HELP_LOST",    "CONTRAINDICATION_LOST",
+                                           "LIMIT_TURNED",   "WORD_CHANGED", "DECIDER_MISSING",
+                                           "TEXT_BROKEN_OFF"};
     // A text as long as the original likely tells a warning in other words.
     if (comparison.is_shortened())
         facts.emplace_back("WARNING_MISSING");

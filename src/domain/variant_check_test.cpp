@@ -169,6 +169,24 @@ TEST(VariantCheck, EachPlaceOfALongTextIsJudgedByItself)
                         "CONTRAINDICATION_LOST: No lo tomes"));
 }
 
+TEST(VariantCheck, TheLeastIsNotTheMost)
+{
+    EXPECT_EQ(warnings("Se toma como mucho cuatro semanas.", "Se toma al menos cuatro semanas."),
+              "LIMIT_TURNED: cuatro semanas");
+    EXPECT_EQ(warnings("Espera dos horas como mínimo.", "Espera un máximo de dos horas."),
+              "LIMIT_TURNED: dos horas");
+    EXPECT_EQ(warnings("Se toma como mucho cuatro semanas.", "Cuatro semanas, como máximo."), "");
+}
+
+TEST(VariantCheck, AWordThatIsAnotherIsShown)
+{
+    const std::string original = "El hierro se toma en ayunas. Las heces negras son normales. Bebe agua.";
+    std::string variant = original;
+    variant.replace(variant.find("normales"), 8, "peligrosas");
+    EXPECT_EQ(warnings(original, variant), "WORD_CHANGED: normales → peligrosas");
+    EXPECT_TRUE(check_variant(original, variant).preserved);
+}
+
 TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
 {
     const std::string original = "Se toma si duele. No lo tomes si estás embarazada.";

@@ -74,7 +74,11 @@ std::string Lesson::learn() const
 {
     std::vector<float> means(names.size());
     if (manner.trust > 0) {
-        means = weigh_exactly();
+        // They err in different examples, and their mean errs less.
+        means = weigh_exactly(0);
+        const std::vector<float> others = weigh_exactly(0.6f);
+        for (std::size_t clue = 0; clue < means.size(); ++clue)
+            means[clue] = (means[clue] + others[clue]) / 2;
     } else {
         std::vector<std::future<std::vector<float>>> runs;
         for (std::uint32_t run = 1; run <= RUNS; ++run)
@@ -138,13 +142,13 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
 }
 
 // Logistic regression with a penalty on the squares of the weights, which are the sum of what each example
-// adds to its clues. In turn, each adds as much as is best while the others stay.
-std::vector<float> Lesson::weigh_exactly() const
+// adds to its clues. In turn, each adds as much as is best while the others stay. The penalty may be milder
+// for clues that few examples have.
+std::vector<float> Lesson::weigh_exactly(float for_rare) const
 {
     constexpr int ROUNDS = 10;
     constexpr int STEPS = 20;
-    const double most = manner.trust;
-    std::vector<float> weights(names.size());
+    constexpr float COMMON = 100;
 
     struct Share {
         const Example* example;
@@ -152,15 +156,21 @@ std::vector<float> Lesson::weigh_exactly() const
         double added;
     };
 
-    std::vector<Share> shares;
+    const double most = manner.trust;
+    std::vector<float> mildness;
+    for (const int count : seen)
+        mildness.push_back(std::pow(COMMON / static_cast<float>(count), for_rare));
+    std::vector<float> weights(names.size());
     const auto add = [&](const Example& example, double amount) {
         for (const auto& [clue, strength] : example.clues)
-            weights[clue] += static_cast<float>(example.answer ? amount : -amount) * strength;
+            weights[clue] +=
+                static_cast<float>(example.answer ? amount : -amount) * strength * mildness[clue];
     };
+    std::vector<Share> shares;
     for (const Example& example : examples) {
         Share share = {&example, 0, most / 1000};
         for (const auto& [clue, strength] : example.clues)
-            share.size += strength * strength;
+            share.size += strength * strength * mildness[clue];
         add(example, share.added);
         shares.push_back(share);
     }

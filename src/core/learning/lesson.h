@@ -56,7 +56,7 @@ private:
     };
 
     std::vector<float> weigh(std::uint32_t seed) const;
-    std::vector<float> weigh_exactly() const;
+    std::vector<float> weigh_exactly(float for_rare) const;
 
     std::uint32_t number_of(const Clue& clue);
 

@@ -6,7 +6,10 @@
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <span>
 
 namespace vellamor::compared
 {
@@ -368,6 +371,88 @@ Sentences Comparison::turned_sentences() const
             turned.push_back(&sentence);
     }
     return turned;
+}
+
+Differences Comparison::exchanged_words() const
+{
+    constexpr std::size_t SHORT = 3;
+    const auto tells = [](const std::string& word) {
+        return word.size() > SHORT && !spoken::is_stop_word(word) && !spoken::is_number(word);
+    };
+    Differences found;
+    for (const Sentence& sentence : original.sentences)
+        for (const Sentence& other : variant.sentences) {
+            const auto& before = sentence.words;
+            const auto& now = other.words;
+            if (before.size() <= SHORT || before.size() != now.size())
+                continue;
+            const auto [word, another] = std::ranges::mismatch(before, now);
+            if (word != before.end() && std::equal(word + 1, before.end(), another + 1) && tells(*word) &&
+                tells(*another) && !are_related(*word, *another))
+                found.push_back({fmt::format("{} → {}", *word, *another), &sentence, &other});
+        }
+    return found;
+}
+
+namespace
+{
+
+// Of an amount, what the words before and behind it make of it: the least, the most, or neither.
+enum class Limit { NONE, LEAST, MOST };
+
+Limit limit_of(std::string_view sentence, const Amount& amount)
+{
+    constexpr std::string_view LEAST[] = {"al menos",  "por lo menos", "como minimo",   "minimo",
+                                          "minimo de", "no menos de",  "nunca menos de"};
+    constexpr std::string_view MOST[] = {"como mucho", "como maximo", "maximo",       "maximo de",
+                                         "a lo sumo",  "no mas de",   "nunca mas de", "no pases de",
+                                         "no pase de", "sin pasar de"};
+    constexpr std::string_view MARKS = ".,;:?!()";
+    const std::string_view before = sentence.substr(0, amount.start);
+    const std::string_view behind = sentence.substr(amount.end);
+    const std::string ahead = spoken::plain_sentence(before.substr(before.find_last_of(MARKS) + 1));
+    const std::string next = spoken::plain_sentence(behind.substr(0, behind.find_first_of(MARKS)));
+    const auto stands = [&](std::span<const std::string_view> phrases) {
+        return std::ranges::any_of(phrases, [&](std::string_view phrase) {
+            return (" " + ahead).ends_with(fmt::format(" {}", phrase)) ||
+                   (next + " ").starts_with(fmt::format("{} ", phrase));
+        });
+    };
+    return stands(LEAST) ? Limit::LEAST : stands(MOST) ? Limit::MOST : Limit::NONE;
+}
+
+struct LimitedAmount {
+    Amount amount;
+    Limit limit = Limit::NONE;
+    const Sentence* sentence = nullptr;
+};
+
+std::vector<LimitedAmount> limited_amounts(const Text& text)
+{
+    std::vector<LimitedAmount> found;
+    for (const Sentence& sentence : text)
+        for (const Amount& amount : read_amounts(sentence.text))
+            if (const Limit limit = limit_of(sentence.text, amount); limit != Limit::NONE)
+                found.push_back({amount, limit, &sentence});
+    return found;
+}
+
+}
+
+Differences Comparison::turned_limits() const
+{
+    Differences found;
+    const auto told = limited_amounts(variant.sentences);
+    for (const auto& [amount, limit, sentence] : limited_amounts(original.sentences)) {
+        const auto says_so = [&](const LimitedAmount& other) {
+            return other.limit == limit && has_same_value(amount, other.amount);
+        };
+        const auto same = std::ranges::find_if(
+            told, [&](const LimitedAmount& other) { return has_same_value(amount, other.amount); });
+        if (same != told.end() && std::ranges::none_of(told, says_so))
+            found.push_back({amount.text, sentence, same->sentence});
+    }
+    return found;
 }
 
 Items Comparison::added_advice() const

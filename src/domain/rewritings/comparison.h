@@ -61,6 +61,11 @@ public:
     // Those of the original that are the same in the variant but for a "no".
     Sentences turned_sentences() const;
 
+    // The one word in which a sentence differs from the original's: "normales → peligrosas".
+    Differences exchanged_words() const;
+    // "Al menos dos meses" that became "dos meses como mucho", or the other way round.
+    Differences turned_limits() const;
+
     // What is missing in such a text may only have been left out; in any other it has become something else.
     bool is_shortened() const { return variant.text.size() * 5 < original.text.size() * 4; }
 

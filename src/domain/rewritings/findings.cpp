@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/certain_phrases.h"
 #include "domain/claims/drugs.h"
+#include "domain/claims/phrases.h"
 #include "domain/figures/amounts.h"
 #include "domain/prose.h"
 #include "domain/rewritings/changed_figures.h"
@@ -151,6 +152,19 @@ std::vector<ComparedSentences> sentences_of(const Differences& differences)
     return sentences;
 }
 
+// Whether a rule that knows more has named something of these sentences.
+bool is_told(const Difference& difference, const std::vector<VariantWarning>& warnings)
+{
+    const std::string before = claims::lower_without_marks(difference.original->text);
+    const std::string now = claims::lower_without_marks(difference.variant->text);
+    return std::ranges::any_of(warnings, [&](const VariantWarning& warning) {
+        return std::ranges::any_of(warning.items, [&](const std::string& item) {
+            const std::string named = claims::lower_without_marks(item);
+            return before.find(named) != before.npos || now.find(named) != now.npos;
+        });
+    });
+}
+
 Items texts_of(const std::vector<Amount>& amounts)
 {
     Items texts;
@@ -171,14 +185,18 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
         if (!items.empty())
             warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
     };
+    const auto warn_surely = [&](std::string_view rule, bool blocking, const Differences& differences,
+                                 std::string_view message) {
+        warn(rule, blocking, words_of_all(differences), message);
+        if (!differences.empty())
+            warnings.back().sentences = sentences_of(differences);
+    };
     const auto warn_of = [&](std::string_view rule, bool blocking, Differences differences,
                              std::string_view message) {
         std::erase_if(differences, [&](const Difference& difference) {
             return doubted && std::ranges::find(*doubted, difference.original) == doubted->end();
         });
-        warn(rule, blocking, words_of_all(differences), message);
-        if (!differences.empty())
-            warnings.back().sentences = sentences_of(differences);
+        warn_surely(rule, blocking, differences, message);
     };
     auto amounts = comparison.original.amounts;
     std::ranges::move(read_amounts(title), std::back_inserter(amounts));
@@ -254,12 +272,19 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
          "La adaptación habla de otras personas. Comprueba que vale para ellas.");
     warn("STEPS_SWAPPED", false, comparison.swapped_steps(),
          "En el original esto va primero y en la adaptación, después.");
+    warn_surely("LIMIT_TURNED", true, comparison.turned_limits(),
+                "Lo que en el original es lo mínimo es en la adaptación lo máximo, o al revés.");
     warn("DECIDER_MISSING", false, comparison.missing_deciders(),
          "El original dice qué profesional lo decide y la adaptación no.");
     if (const auto words = text::words(variant);
         !words.empty() && !spoken::ends_sentence(text::trim(variant)) && spoken::leads_on(words.back()))
         warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
              "La adaptación se corta a mitad de una frase.");
+    Differences exchanged = comparison.exchanged_words();
+    std::erase_if(exchanged, [&](const Difference& difference) { return is_told(difference, warnings); });
+    warn_surely("WORD_CHANGED", false, exchanged,
+                "En una frase que por lo demás es la misma ha cambiado una palabra. Comprueba que dice lo "
+                "mismo.");
     return warnings;
 }
 

@@ -255,7 +255,7 @@ void take_ideas(const Passage& original, const Passage& variant, const TakeClue&
     for (const auto& [name, denied] : now)
         if (!before.contains(name))
             for (const bool is_denied : denied)
-                take({{"idea_told", 0.5f}, std::string(name), std::string(is_denied ? "denied" : "said")});
+                take({"idea_told", std::string(name), std::string(is_denied ? "denied" : "said")});
 }
 
 // That without which the rest looks most faithful.
@@ -353,7 +353,7 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
 learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
 {
     // Measured by cross-validation.
-    learning::Lesson lesson({.least = 0.03f, .trust = 0.1f});
+    learning::Lesson lesson({.least = 0.02f, .trust = 0.1f});
     for (const MarkedRewriting& rewriting : rewritings) {
         lesson.begin_example('r', rewriting.is_changed);
         for_each_clue(rewriting.original, rewriting.variant,
