@@ -167,6 +167,8 @@ TEST(VariantCheck, EachPlaceOfALongTextIsJudgedByItself)
                         "HELP_LOST: Un dolor de cabeza repentino"));
     EXPECT_TRUE(is_told("No lo tomes si estás embarazada.", "Tómalo con la comida.",
                         "CONTRAINDICATION_LOST: No lo tomes"));
+    // A post about one of its subjects needn't warn of the others.
+    EXPECT_EQ(warnings(original, "El ácido fólico protege la columna del bebé."), "");
 }
 
 TEST(VariantCheck, TheLeastIsNotTheMost)

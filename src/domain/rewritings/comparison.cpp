@@ -281,8 +281,26 @@ std::vector<Amount> ages_in(std::string_view text)
 
 Sentences Comparison::counterparts(const Sentence& sentence) const
 {
-    if (stretches.size() < 2)
-        return all_of(variant.sentences);
+    return stretches.size() < 2 ? all_of(variant.sentences) : places_of(sentence);
+}
+
+bool Comparison::leaves_out(const Sentence& sentence) const
+{
+    const Text& all = original.sentences;
+    const bool is_whole = stretches.size() == 1 && stretches.front().original.size() == all.size();
+    if (is_whole || !is_shortened())
+        return false;
+    // What a warning is about may stand in the sentence beside it.
+    const auto at = &sentence - all.data();
+    for (auto near = std::max<std::ptrdiff_t>(at - 1, 0); near <= std::min(at + 1, std::ssize(all) - 1);
+         ++near)
+        if (!places_of(all[static_cast<std::size_t>(near)]).empty())
+            return false;
+    return true;
+}
+
+Sentences Comparison::places_of(const Sentence& sentence) const
+{
     const auto is_place = [&](const Sentence& other) {
         return (may_share(sentence, other, 2) && shared(sentence, other) >= 2) ||
                std::ranges::any_of(stretches, [&](const Stretch& stretch) {

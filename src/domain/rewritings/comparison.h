@@ -48,6 +48,9 @@ public:
     // in a long text is said of something else.
     Sentences counterparts(const Sentence& sentence) const;
 
+    // Whether the variant tells of other things only: a short text needn't warn of all that a long one does.
+    bool leaves_out(const Sentence& sentence) const;
+
     using Items = std::vector<std::string>;
 
     // "Puede", "a veces", where the variant is sure.
@@ -93,6 +96,7 @@ public:
     bool variant_denies() const;
 
 private:
+    Sentences places_of(const Sentence& sentence) const;
     Differences lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const;
     const Sentence* most_like(const Sentence& sentence) const;
     bool stands_near(const Sentence& place, bool Sentence::*has) const;

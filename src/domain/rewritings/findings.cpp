@@ -356,8 +356,18 @@ void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& com
     const Sentences told = all_of(comparison.variant.sentences);
     for (VariantWarning& warning : warnings) {
         std::vector<std::pair<const Sentence*, const Sentence*>> pairs;
+        const auto is_left_out = [&](const Sentence* sentence) {
+            return !warning.blocking && sentence && comparison.leaves_out(*sentence);
+        };
         for (const auto& [original, variant] : warning.sentences)
-            pairs.emplace_back(find_text(known, original), find_text(told, variant));
+            if (const Sentence* old = find_text(known, original); !is_left_out(old))
+                pairs.emplace_back(old, find_text(told, variant));
+        if (warning.sentences.empty())
+            std::erase_if(warning.items, [&](const std::string& item) {
+                return !find_item(told, item).sentence && is_left_out(find_item(known, item).sentence);
+            });
+        else if (pairs.empty())
+            warning.items.clear();
         for (std::string& item : warning.items) {
             const std::size_t arrow = item.find(BECAME);
             const Place old = find_item(known, item.substr(0, arrow));
@@ -385,6 +395,9 @@ void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& com
                 warning.sentences.push_back(std::move(shown));
         }
     }
+    std::erase_if(warnings, [](const VariantWarning& warning) {
+        return warning.items.empty() && warning.rule != "MEANING_CHANGED";
+    });
 }
 
 }

@@ -12,7 +12,7 @@ namespace vellamor::compared
 std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title = {},
                                          const Sentences* doubted = nullptr);
 
-// Adds to each what of both texts to read again.
+// Adds to each what of both texts to read again, and drops those of which the variant needn't speak.
 void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& comparison);
 
 }
