@@ -6,6 +6,7 @@
 #include "privacy/detector/read_text.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/edits.h>
@@ -250,8 +251,11 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
         const auto begins_before = [&] {
             const KnownWord& known = words[first - 1].known;
             return !known.is_no_name && words[first - 1].span.start >= free_from &&
-                   (begins_sentence(first - 1) ? !known.is_ordinary || known.is_given_name
-                                               : words[first].known.is_surname);
+                   (begins_sentence(first - 1)
+                        ? known.is_given_name ||
+                              (!known.is_ordinary &&
+                               !is_inflected(plain_latin(words[first - 1].span.of(reader.text))))
+                        : words[first].known.is_surname);
         };
         if (follows(first) && begins_before())
             name.start = words[first - 1].span.start;
