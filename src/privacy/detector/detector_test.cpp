@@ -327,6 +327,7 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"nació el seis de agosto de mil ochocientos ochenta", ""},
         {"nacida el 31 de febrero de 1970", ""},
         {"la fundación, CUIT 30-70708853-7", ""},
+        {"mi carné de colegiada (26/02417)", ""},
     };
 
     for (const auto& [text, found] : cases)
