@@ -205,12 +205,14 @@ TEST_F(GatewayTest, PatientLeavesByNoRoadUnlessTheUserWantsExactlyThat)
 
 TEST_F(GatewayTest, MasksTheInstructionToo)
 {
-    const auto pending = gateway->prepare(
-        {.user = "Texto", .untrusted = {{"nota", "de Ana Ruiz"}}, .instruction = "Habla de Ana Ruiz"});
+    const auto pending = gateway->prepare({.user = "Texto",
+                                           .untrusted = {{"nota", "de Ana Ruiz"}},
+                                           .instruction = "Breve.\nHabla de Ana Ruiz"});
     EXPECT_EQ(pending.preview.critical_findings_pending, 2);
     const auto masked = decide("ai.pending_redact", pending.token).preview;
     EXPECT_TRUE(masked.sendable);
     EXPECT_EQ(masked.payload_text.find("Ana Ruiz"), std::string::npos);
+    EXPECT_NE(masked.payload_text.find("Breve.\nHabla de [NOMBRE]"), std::string::npos);
 }
 
 TEST_F(GatewayTest, WhatIsBeingSentStaysAsItIsUntilItIsWithdrawn)

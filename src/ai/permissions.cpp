@@ -95,7 +95,7 @@ PendingAiRequest redact(AppContext& context, Keys& keys, PendingRequests& pendin
     for (UntrustedSection& section : request.untrusted)
         mask(section.content);
     if (request.instruction)
-        mask(*request.instruction);
+        request.instruction = scan_instruction(*scanner, token, *request.instruction).redacted_text;
     pending.change(token, [&](PreparedRequest& prepared) {
         prepared.request = std::move(request);
         prepared.authorisation.reset();

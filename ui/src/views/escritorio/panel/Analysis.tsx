@@ -14,7 +14,7 @@ import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../desk";
 import { placeIn, spokenText } from "../places";
-import { useFoundData } from "../useFoundData";
+import { useFoundData, useFoundReferences } from "../useFoundData";
 
 function MemoryNote(analysed: AnalysedText) {
     const isApplied = useAnalysis(analysed).data?.memory_applied;
@@ -113,23 +113,15 @@ function FoundBesideText() {
 
 // References that were typed by hand go into the files too.
 function FoundInReferences() {
-    const { script } = useDesk();
-    const ids = [
-        ...new Set(script.scenes.flatMap(({ blocks }) => blocks.flatMap((block) => block.source_ids))),
-    ];
-    const { data } = useMethod(
-        "evidence.references_export",
-        ids.length > 0 ? { source_ids: ids, format: "VANCOUVER" } : null,
-        { changes: ["source", "privacy_finding"], isFleeting: true },
-    );
-    if (!data?.undecided.length) return null;
+    const sources = useFoundReferences();
+    if (!sources?.length) return null;
     return (
         <div className="desk-note">
             <Notice
                 tone="warn"
                 title="Una referencia escrita a mano lleva posibles datos personales"
                 body="Los archivos exportados la incluyen."
-                action={<Link to={addresses.source(data.undecided[0])}>Ver la fuente</Link>}
+                action={<Link to={addresses.source(sources[0])}>Ver la fuente</Link>}
             />
         </div>
     );
