@@ -187,6 +187,11 @@ public:
             const Rule* const rule = known == end ? nullptr : found[*known - 1].rule;
             if (!rule || rule == &rules::SAID_NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
+            // "LACASA 2044177": what seems to be a name leaves the digits free.
+            else if (const std::size_t digits = text.find_first_of("0123456789", span.start);
+                     rule->category == PrivacyCategory::PERSON_NAME && digits < span.end &&
+                     found[*known - 1].span.end <= digits)
+                found.push_back({&rules::NUMBER_JUDGED, {digits, span.end}});
             else if (rule == &rules::BED_ROOM)
                 found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
             else if ((rule == &rules::DATE || rule == &rules::DATE_TEXT) && odds[number] > stops)
