@@ -328,6 +328,8 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"nacida el 31 de febrero de 1970", ""},
         {"la fundación, CUIT 30-70708853-7", ""},
         {"mi carné de colegiada (26/02417)", ""},
+        {"pon, por ejemplo, 12345678Z", ""},
+        {"con DNI 00000001", ""},
     };
 
     for (const auto& [text, found] : cases)
