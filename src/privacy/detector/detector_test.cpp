@@ -686,7 +686,7 @@ TEST(Detector, StopsNoTextForWhoIsSaidToBeInvented)
     std::string critical;
     for (const DetectorMatch& match : detect("Os presento a Pepa Gil, un personaje inventado, de 70 años, "
                                              "con diabetes. Pepa vive en la calle "
-                                             "Mayor 5 y su DNI es 12345678Z."))
+                                             "Mayor 5 y su DNI es 48721934E."))
         critical += match.severity() == PrivacySeverity::CRITICAL ? std::string(match.rule->name) + " " : "";
     EXPECT_EQ(critical, "ADDRESS_ES ES_DNI ");
 }
