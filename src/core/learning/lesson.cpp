@@ -22,9 +22,10 @@ constexpr float STEP = 0.2f;
 
 }
 
-void Lesson::begin_example(char question, bool answer)
+void Lesson::begin_example(char question, bool answer, bool repeats)
 {
     asked = question;
+    repeats_others = repeats;
     examples.push_back({.clues = {}, .answer = answer});
     sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
 }
@@ -47,7 +48,7 @@ std::uint32_t Lesson::number_of(const Clue& clue)
 void Lesson::add(const Clue& clue)
 {
     const std::uint32_t number = number_of(clue);
-    ++seen[number];
+    seen[number] += !repeats_others;
     examples.back().clues.push_back({number, clue.kind.strength});
 }
 
@@ -59,7 +60,7 @@ void Lesson::add(const Clue& clue, float share)
     if (example != examples.size()) {
         example = examples.size();
         place = clues.size();
-        ++seen[number];
+        seen[number] += !repeats_others;
         clues.push_back({number, 0});
     }
     clues[place].strength += clue.kind.strength * share;
@@ -101,7 +102,11 @@ std::string Lesson::learn() const
         const auto [differs, other] = std::ranges::mismatch(parts, last);
         if (const auto same = differs - parts.begin(); same > 0)
             lines += fmt::format("{} ", same);
-        lines += fmt::format("{} {:.2f}\n", fmt::join(differs, parts.end(), " "), weight);
+        // ".31" and "-.31"
+        std::string figure = fmt::format("{:.2f}", weight);
+        if (const std::size_t first = weight < 0 ? 1 : 0; figure[first] == '0')
+            figure.erase(first, 1);
+        lines += fmt::format("{} {}\n", fmt::join(differs, parts.end(), " "), figure);
         last = parts;
     }
     return lines;

@@ -27,8 +27,8 @@ class Lesson
 public:
     explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
-    // Behind it come the clues of the example.
-    void begin_example(char question, bool answer);
+    // Behind it come the clues of the example. One that is made of others says nothing of how many have a clue.
+    void begin_example(char question, bool answer, bool repeats = false);
 
     // Of the clues behind it is learned by another question, which examples of several kinds may have in
     // common.
@@ -63,6 +63,7 @@ private:
     Manner manner;
     std::vector<Example> examples;
     char asked = 0;
+    bool repeats_others = false;
     // By their hashes, numbered in the order in which they came. Millions come, and most are known.
     std::unordered_map<std::uint64_t, std::uint32_t> numbers;
     std::vector<std::string> names;

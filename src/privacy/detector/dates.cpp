@@ -173,15 +173,23 @@ void find_odd_dates(std::string_view text, Matches& matches)
         R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
         MONTHS + R"( \b ) | )" + MONTHS + " \\b ) (" + YEAR + R"( )?+
-        | (?<! [/-] ) [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
-        | (?<= \b el \h ) \d{1,2} / \d{1,2} \b (?! / )
+        | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
+        | \d{1,2} / \d{1,2} \b (?! / )
         | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \2 (?: \d{4} | \d{2} ) \b
         | )" +
         WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
         R"( ) ( \s del? \s (?: \d{4} | año \s pasado | )" + SAID_YEAR + R"( ) )?+ \b ) )");
     for (const Match& match : pattern.find_all(text)) {
         // "Nació en marzo" tells no day, and in "La niña, Abril, nació" it isn't even a month.
-        if (match[0].of(text).find_first_of("0123456789 ") == std::string_view::npos)
+        const std::string_view date = match[0].of(text);
+        if (date.find_first_of("0123456789 ") == std::string_view::npos)
+            continue;
+        // "31/[2/1960]", and "Apgar 9/10", where no "el" stands before it
+        const char sign = byte_before(text, match[0].start);
+        constexpr std::size_t LONGEST_SCORE = 5;
+        const bool is_score = date.size() <= LONGEST_SCORE && date.find('/') != std::string_view::npos &&
+                              !before(text, match[0].start, 3).ends_with("el ");
+        if (sign == '/' || sign == '-' || is_score)
             continue;
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});

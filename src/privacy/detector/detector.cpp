@@ -6,6 +6,7 @@
 #include "privacy/detector/read_text.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/edits.h>
@@ -139,17 +140,32 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
     }
 }
 
-// "NHC: 0000000", "600 000 000", "11.111.111-1", "cédula 1.234.567": what examples have, and nobody else.
-bool is_nobodys_number(std::string_view number, bool is_foreign)
+// "por ejemplo, 12345678Z", "el caso inventado: historia 123456"
+bool is_said_to_be_example(std::string_view text, const Span& number)
+{
+    static const Pattern example(
+        R"( (?i) \b (?: ejemplos? | inventad | fictici | imaginari | simulad | simulaci | de\ (?: prueba | mentira ) ) )");
+    constexpr std::size_t NEAR = 80;
+    return example.occurs_in(before(text, number.start, NEAR)) ||
+           example.occurs_in(after(text, number.end, NEAR));
+}
+
+// "NHC: 0000000", "600 000 000", "11.111.111-1", "DNI 00000001", "cédula 1.234.567": what examples have, and
+// nobody else.
+bool is_nobodys_number(std::string_view text, const Span& number, bool is_foreign)
 {
     constexpr std::size_t FEWEST = 6;
-    std::string digits(number);
+    std::string digits(number.of(text));
     std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
+    if (digits.size() < FEWEST)
+        return false;
     const std::size_t first_zero = digits.find_last_not_of('0') + 1;
-    if (is_foreign && digits.size() >= FEWEST && std::string_view("1234567890").starts_with(digits))
-        return true;
-    return digits.size() >= FEWEST && (digits.find_first_not_of(digits[0]) == std::string::npos ||
-                                       digits.size() - first_zero >= FEWEST + 1);
+    const std::string_view behind_zeros =
+        std::string_view(digits).substr(std::min(digits.find_first_not_of('0'), digits.size()));
+    if (std::string_view("1234567890").starts_with(behind_zeros))
+        return is_foreign || behind_zeros.size() <= 1 || is_said_to_be_example(text, number);
+    return digits.find_first_not_of(digits[0]) == std::string::npos ||
+           digits.size() - first_zero >= FEWEST + 1;
 }
 
 void drop_nobodys_numbers(std::string_view text, Matches& matches)
@@ -158,7 +174,7 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
         const PrivacyCategory category = match.rule->category;
         return category != PrivacyCategory::PERSON_NAME && category != PrivacyCategory::ADDRESS &&
                category != PrivacyCategory::EMAIL && category != PrivacyCategory::AGE_OR_DATE &&
-               is_nobodys_number(match.span.of(text), match.rule == &rules::NATIONAL_ID);
+               is_nobodys_number(text, match.span, match.rule == &rules::NATIONAL_ID);
     });
 }
 
@@ -250,8 +266,11 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
         const auto begins_before = [&] {
             const KnownWord& known = words[first - 1].known;
             return !known.is_no_name && words[first - 1].span.start >= free_from &&
-                   (begins_sentence(first - 1) ? !known.is_ordinary || known.is_given_name
-                                               : words[first].known.is_surname);
+                   (begins_sentence(first - 1)
+                        ? known.is_given_name ||
+                              (!known.is_ordinary &&
+                               !is_inflected(plain_latin(words[first - 1].span.of(reader.text))))
+                        : words[first].known.is_surname);
         };
         if (follows(first) && begins_before())
             name.start = words[first - 1].span.start;

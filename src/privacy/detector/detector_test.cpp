@@ -327,6 +327,9 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"nació el seis de agosto de mil ochocientos ochenta", ""},
         {"nacida el 31 de febrero de 1970", ""},
         {"la fundación, CUIT 30-70708853-7", ""},
+        {"mi carné de colegiada (26/02417)", ""},
+        {"pon, por ejemplo, 12345678Z", ""},
+        {"con DNI 00000001", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -683,7 +686,7 @@ TEST(Detector, StopsNoTextForWhoIsSaidToBeInvented)
     std::string critical;
     for (const DetectorMatch& match : detect("Os presento a Pepa Gil, un personaje inventado, de 70 años, "
                                              "con diabetes. Pepa vive en la calle "
-                                             "Mayor 5 y su DNI es 12345678Z."))
+                                             "Mayor 5 y su DNI es 48721934E."))
         critical += match.severity() == PrivacySeverity::CRITICAL ? std::string(match.rule->name) + " " : "";
     EXPECT_EQ(critical, "ADDRESS_ES ES_DNI ");
 }

@@ -16,11 +16,11 @@ constexpr double MOST = 7;
 // What else must speak for it where one begins or ends.
 constexpr double CHANGE = 2.5;
 
-// That each word belongs to a home. Every third one is asked first, since most are far from any.
+// That each word belongs to a home. A few of them are asked first, since most are far from any.
 std::vector<double> judge_words(const std::vector<Asked>& words, const Clues& clues)
 {
-    constexpr std::size_t APART = 3;
-    constexpr double FAR_FROM_ANY = LIKELY - 1;
+    constexpr std::size_t APART = 4;
+    constexpr double FAR_FROM_ANY = LIKELY;
     std::vector<double> odds(words.size(), LIKELY - MOST);
     std::vector<bool> is_asked(words.size());
     const auto ask = [&](std::size_t word) {

@@ -194,7 +194,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
          Pattern(R"( \b [A-ZÑ]{4} -? \d\d (?: 0 [1-9] | 1 [0-2] ) (?: 0 [1-9] | [12] \d | 3 [01] )
             -? [A-Z\d]{2} [A\d] \b )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
-        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
+        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} (?: [A-Z\d] \d )? \b )")},
     };
 
     static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
@@ -269,7 +269,7 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?:
-          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de )
+          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de \s (?! colegiad ) )
               | carn[eé]t? (?= \s* : ) | identidad
             | identificaci[oó]n | identificad[oa] | documento )
           (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,7}?

@@ -421,8 +421,9 @@ void Clues::of(const Asked& asked, const Take& take) const
     const std::size_t last = std::min(next + NEAR, tokens.size());
     const auto around = [&](const auto& take_near) {
         count = 0;
-        for (std::size_t token = first; token < last; token = token + 1 == here ? next : token + 1)
-            take_near(token);
+        for (std::size_t token = first; token < last; ++token)
+            if (token < here || token >= next)
+                take_near(token);
     };
     around([&](std::size_t token) { take_once("near", word(token)); });
     around([&](std::size_t token) { take_once({"about", 0.5f}, kind(token)); });

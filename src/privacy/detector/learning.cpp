@@ -15,6 +15,8 @@ namespace
 
 // Bytes, from which on a text is about more than one thing.
 constexpr std::size_t LONG = 1200;
+// As the slides of a talk
+constexpr std::ptrdiff_t MANY_LINES = 7;
 
 // Whether a stretch of the text has a datum that must be hidden; none where both answers are right.
 std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& data)
@@ -130,7 +132,8 @@ std::vector<MarkedText> with_mentions(const std::vector<MarkedText>& texts)
                 told.push_back(&text);
         std::size_t next = 0;
         for (const MarkedText& text : texts)
-            if (part_of(text) == part && text.data.empty() && text.text.size() > LONG && !told.empty()) {
+            if (part_of(text) == part && text.data.empty() && !told.empty() &&
+                (text.text.size() > LONG || std::ranges::count(text.text, '\n') >= MANY_LINES)) {
                 mentions.push_back(put_into(*told[next * 7 % told.size()], text, next % 2 == 0));
                 ++next;
             }
@@ -172,27 +175,41 @@ std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts)
 learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
 {
     // The file is part of the program, and of each of its versions.
-    constexpr float LEAST = 0.07f;
+    constexpr float LEAST = 0.08f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
     learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
-    for (const auto& [text, data, writer] : texts) {
+    std::vector<MarkedText> all = texts;
+    std::ranges::move(with_mentions(texts), std::back_inserter(all));
+    for (std::size_t number = 0; number < all.size(); ++number) {
+        const auto& [text, data, writer] = all[number];
+        const bool is_made = number >= texts.size();
         const NameReader reader(text);
         const Matches found = find_by_rules(reader);
         const Clues clues(text, found);
         const auto ask = [&](const Asked& asked) {
             if (const auto is_right = answer(asked, data)) {
-                lesson.begin_example(static_cast<char>(asked.question), *is_right);
+                lesson.begin_example(static_cast<char>(asked.question), *is_right, is_made);
                 clues.of(asked, [&](const Clue& clue) { lesson.add(clue); });
             }
         };
-        for (const auto& questions : {asked_numbers(text, found), asked_finds(found), asked_parts(text)})
+        const std::vector<Person> people = people_in(reader, found);
+        std::ranges::for_each(asked_parts(text), ask);
+        for (const Person& person : people)
+            if (const auto is_right = answer(person, data)) {
+                lesson.begin_example(static_cast<char>(Question::PERSON), *is_right, is_made);
+                clues.of(person, reader.words,
+                         [&](const Clue& clue, float share) { lesson.add(clue, share); });
+            }
+        // All else is the same as where it was taken from.
+        if (is_made)
+            continue;
+        for (const auto& questions : {asked_numbers(text, found), asked_finds(found)})
             std::ranges::for_each(questions, ask);
         // Nobody asks these of a text that tells of no patient.
         if (!data.empty())
             for (const auto& questions : {asked_rows(text), asked_words(text)})
                 std::ranges::for_each(questions, ask);
-        const std::vector<Person> people = people_in(reader, found);
         const Sentences sentences(text);
         std::set<std::size_t> with_names;
         for (const Person& person : people)
@@ -200,12 +217,6 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 with_names.insert(sentences.at(name.start));
         for (const std::size_t sentence : with_names)
             ask(sentences.asked(sentence));
-        for (const Person& person : people)
-            if (const auto is_right = answer(person, data)) {
-                lesson.begin_example(static_cast<char>(Question::PERSON), *is_right);
-                clues.of(person, reader.words,
-                         [&](const Clue& clue, float share) { lesson.add(clue, share); });
-            }
     }
     return lesson;
 }

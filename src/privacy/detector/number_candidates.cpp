@@ -111,7 +111,10 @@ std::vector<Asked> asked_rows(std::string_view text)
     static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
     static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
     std::vector<Asked> asked;
-    for (const Match& match : row.find_all(text)) {
+    // Most of a text has none of these, and needs no closer look.
+    static const Pattern mark("[0-9_]++");
+    constexpr std::size_t LONGEST = 60;
+    for (const Match& match : find_around(text, row, mark.find_all(text), LONGEST, LONGEST)) {
         const std::string_view found = match[0].of(text);
         if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
             continue;

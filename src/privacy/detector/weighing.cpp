@@ -17,25 +17,44 @@ namespace
 
 // All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
 // for it has more places where a patient is told of among much else.
-constexpr double STOPS = 0.1;
-constexpr double STOPS_LONG = -1.1;
+const double STOPS = std::getenv("STOPS") ? std::atof(std::getenv("STOPS")) : 0.1; // TRIAL 0.1
+const double STOPS_LONG = std::getenv("STOPS_LONG") ? std::atof(std::getenv("STOPS_LONG")) : -1.1; // TRIAL -1.1
 // From here on it is offered to be hidden.
-constexpr double HIDDEN = -2;
+const double HIDDEN = std::getenv("HIDDEN") ? std::atof(std::getenv("HIDDEN")) : -2; // TRIAL -2
 // What a rule has found is offered sooner, for it has the form of such a datum.
-constexpr double FOUND = -3;
+const double FOUND = std::getenv("FOUND") ? std::atof(std::getenv("FOUND")) : -3; // TRIAL -3
 // Where somebody is a patient, others may be her relatives.
-constexpr double HIDDEN_BESIDE_PATIENT = -5;
+const double HIDDEN_BESIDE_PATIENT = std::getenv("HIDDEN_BESIDE_PATIENT") ? std::atof(std::getenv("HIDDEN_BESIDE_PATIENT")) : -5; // TRIAL -5
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
 
-// "Pepa, un personaje inventado", "paciente ficticio: Manuel García". Of whom that is said once is nobody.
+// "Pepa, un personaje inventado", "caso ficticio. Ana García", "la llamaremos Rosa", "Rosa (nombre cambiado)".
+// Of whom that is said once is nobody.
 class Invented
 {
 public:
-    explicit Invented(std::string_view text) : text(text), places(invented().find_all(text)) {}
+    explicit Invented(std::string_view text)
+        : text(text), invented(invented_word().find_all(text)), cases(invented_case().find_all(text))
+    {
+    }
 
     bool is(const Span& name) const
+    {
+        static const Pattern called(R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | llamo
+            | pongamos\ que\ se\ llama | llamémosl[aoe]s? ) \h $ )");
+        static const Pattern changed(R"( (?i) ^ [\h,(\[–-]{1,3} (?: (?: aunque | que ) \h )? (?: es \h (?: un \h )? )?
+            (?: nombre \h (?: cambiado | ficticio | falso | figurado | supuesto | inventado | simulado )
+            | no \h (?: se \h llama | es \h su \h (?: verdadero \h )? nombre | es \h el \h nombre ) ) )");
+        constexpr std::size_t BESIDE = 60;
+        return is_near(invented, name, ".\n") || is_near(cases, name, "") ||
+               called.occurs_in(before(text, name.start, 24)) ||
+               changed.occurs_in(after(text, name.end, BESIDE));
+    }
+
+private:
+    // Nothing that ends what was said of the one may stand between them.
+    bool is_near(const std::vector<Match>& places, const Span& name, std::string_view ends) const
     {
         constexpr std::size_t NEAR = 80;
         const auto start_of = [](const Match& place) { return place[0].start; };
@@ -43,22 +62,31 @@ public:
         for (; place != places.end() && start_of(*place) < name.end + NEAR; ++place) {
             const Span between{std::min((*place)[0].end, name.end), std::max(start_of(*place), name.start)};
             if (between.start <= between.end &&
-                between.of(text).find_first_of(".\n") == std::string_view::npos)
+                between.of(text).find_first_of(ends) == std::string_view::npos)
                 return true;
         }
         return false;
     }
 
-private:
-    static const Pattern& invented()
+    static const Pattern& invented_word()
     {
         static const Pattern word(
             R"( (?i) \b (?: (?: inventad | fictici | imaginari ) [oa] s? | invento | inventamos | inventar(?:me|nos)? ) \b )");
         return word;
     }
 
+    // Whoever is named next belongs to it.
+    static const Pattern& invented_case()
+    {
+        static const Pattern words(R"( (?i) \b (?: casos? | pacientes? | informe | historia | ficha | ejemplo ) \h
+            (?: cl[ií]nic[oa] \h )? (?: (?: inventad | fictici | imaginari | simulad ) [oa] s?
+            | de \h (?: ejemplo | mentira | prueba ) ) \b )");
+        return words;
+    }
+
     const std::string_view text;
-    const std::vector<Match> places;
+    const std::vector<Match> invented;
+    const std::vector<Match> cases;
 };
 
 class Weighing
@@ -159,6 +187,11 @@ public:
             const Rule* const rule = known == end ? nullptr : found[*known - 1].rule;
             if (!rule || rule == &rules::SAID_NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
+            // "LACASA 2044177": what seems to be a name leaves the digits free.
+            else if (const std::size_t digits = text.find_first_of("0123456789", span.start);
+                     rule->category == PrivacyCategory::PERSON_NAME && digits < span.end &&
+                     found[*known - 1].span.end <= digits)
+                found.push_back({&rules::NUMBER_JUDGED, {digits, span.end}});
             else if (rule == &rules::BED_ROOM)
                 found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
             else if ((rule == &rules::DATE || rule == &rules::DATE_TEXT) && odds[number] > stops)
