@@ -27,7 +27,8 @@ class Lesson
 public:
     explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
-    // Behind it come the clues of the example. One that is made of others says nothing of how many have a clue.
+    // Behind it come the clues of the example. One that is made of others says nothing of how many have a
+    // clue.
     void begin_example(char question, bool answer, bool repeats = false);
 
     // Of the clues behind it is learned by another question, which examples of several kinds may have in

@@ -1,7 +1,5 @@
 #include "core/bench.h"
 #include "core/text.h"
-#include "core/files.h"
-#include <filesystem>
 #include "privacy/detector/judgement.h"
 #include "privacy/detector/learning.h"
 #include "privacy/detector/words.h"
@@ -183,19 +181,9 @@ private:
 // Each text is judged by what was learned from other writers' texts.
 void measure_learning()
 {
-    constexpr std::size_t LATEST_WRITERS = 13;
+    constexpr std::size_t LATEST_WRITERS = 20;
     const std::vector<MarkedText> texts = read_marked_texts();
-    std::vector<std::string> learned;
-    const std::string folder = std::getenv("OUT") ? std::getenv("OUT") : "/tmp/judge/parts";
-    if (std::filesystem::exists(folder + "/part-0")) {
-        for (std::size_t part = 0; part <= PARTS; ++part)
-            learned.push_back(read_file(fmt::format("{}/part-{}", folder, part)));
-    } else {
-        learned = learn_by_parts(texts);
-        std::filesystem::create_directories(folder);
-        for (std::size_t part = 0; part <= PARTS; ++part)
-            write_file_atomic(fmt::format("{}/part-{}", folder, part), learned[part]);
-    }
+    const std::vector<std::string> learned = learn_by_parts(texts);
     const std::vector<MarkedText> mentions = with_mentions(texts);
     ResultsByLength all;
     ResultsByLength latest;

@@ -691,6 +691,21 @@ TEST(Detector, StopsNoTextForWhoIsSaidToBeInvented)
     EXPECT_EQ(critical, "ADDRESS_ES ES_DNI ");
 }
 
+// As doctors do when they tell of somebody.
+TEST(Detector, StopsNoTextForANameThatWasChanged)
+{
+    for (const std::string_view text : {
+             "Vamos a llamarla Ana, aunque no se llama así. Ana vino en marzo con una tos de dos meses.",
+             "Rosa (nombre cambiado) tiene 34 años y supo por un análisis que tenía diabetes.",
+             "La paciente, a la que llamaremos Julia, ingresó un lunes con fiebre y dolor en el costado.",
+             "Le pongo Fructuoso porque me hace gracia. Fructuoso se tomaba el antibiótico a medias.",
+             "Caso ficticio. Ana García, 40 años, asmática, consulta por tos nocturna. ¿Qué harías?",
+         })
+        EXPECT_TRUE(std::ranges::none_of(detect(text), [](const DetectorMatch& match) {
+            return match.severity() == PrivacySeverity::CRITICAL;
+        })) << text;
+}
+
 TEST(Detector, LeavesNumbersThatIdentifyNobody)
 {
     EXPECT_EQ(

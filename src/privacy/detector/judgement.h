@@ -7,6 +7,7 @@
 #include "privacy/detector/people.h"
 #include "privacy/detector/surroundings.h"
 
+#include <array>
 #include <bit>
 #include <cmath>
 
@@ -239,14 +240,20 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
     take(Clue{"kind+2+3", kind(next + 1), kind(next + 2)});
     take(Clue{"kind-1+1", kind(here - 1), kind(next)});
 
-    // Each thing once.
-    std::vector<std::uint64_t> known;
+    // Each thing once, by a table with free places.
+    std::array<std::uint64_t, 512> known{};
     const auto take_once = [&](ClueKind clue, const ClueWord& word) {
         const std::uint64_t hash = clue.hash + word.hash;
-        if (std::ranges::find(known, hash) != known.end())
-            return;
-        known.push_back(hash);
-        take(Clue{clue, word, NOTHING});
+        for (std::size_t tried = 0; tried < known.size(); ++tried) {
+            std::uint64_t& place = known[(hash + tried) % known.size()];
+            if (place == hash)
+                return;
+            if (place == 0) {
+                place = hash;
+                take(Clue{clue, word, NOTHING});
+                return;
+            }
+        }
     };
     constexpr std::size_t BESIDE = 5;
     constexpr std::size_t AROUND = 24;

@@ -175,7 +175,7 @@ std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts)
 learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
 {
     // The file is part of the program, and of each of its versions.
-    constexpr float LEAST = 0.08f;
+    constexpr float LEAST = 0.09f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
     learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});

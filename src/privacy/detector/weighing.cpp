@@ -17,20 +17,20 @@ namespace
 
 // All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
 // for it has more places where a patient is told of among much else.
-const double STOPS = std::getenv("STOPS") ? std::atof(std::getenv("STOPS")) : 0.1; // TRIAL 0.1
-const double STOPS_LONG = std::getenv("STOPS_LONG") ? std::atof(std::getenv("STOPS_LONG")) : -1.1; // TRIAL -1.1
+constexpr double STOPS = -0.2;
+constexpr double STOPS_LONG = -1.2;
 // From here on it is offered to be hidden.
-const double HIDDEN = std::getenv("HIDDEN") ? std::atof(std::getenv("HIDDEN")) : -2; // TRIAL -2
+constexpr double HIDDEN = -2;
 // What a rule has found is offered sooner, for it has the form of such a datum.
-const double FOUND = std::getenv("FOUND") ? std::atof(std::getenv("FOUND")) : -3; // TRIAL -3
+constexpr double FOUND = -3;
 // Where somebody is a patient, others may be her relatives.
-const double HIDDEN_BESIDE_PATIENT = std::getenv("HIDDEN_BESIDE_PATIENT") ? std::atof(std::getenv("HIDDEN_BESIDE_PATIENT")) : -5; // TRIAL -5
+constexpr double HIDDEN_BESIDE_PATIENT = -5;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
 
-// "Pepa, un personaje inventado", "caso ficticio. Ana García", "la llamaremos Rosa", "Rosa (nombre cambiado)".
-// Of whom that is said once is nobody.
+// "Pepa, un personaje inventado", "caso ficticio. Ana García", "la llamaremos Rosa", "Rosa (nombre
+// cambiado)". Of whom that is said once is nobody.
 class Invented
 {
 public:
@@ -41,14 +41,18 @@ public:
 
     bool is(const Span& name) const
     {
-        static const Pattern called(R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | llamo
-            | pongamos\ que\ se\ llama | llamémosl[aoe]s? ) \h $ )");
-        static const Pattern changed(R"( (?i) ^ [\h,(\[–-]{1,3} (?: (?: aunque | que ) \h )? (?: es \h (?: un \h )? )?
+        static const Pattern called(
+            R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | llamo
+            | (?: l[aoe] | les ) \h (?: pongo | puse | pusimos | ponemos | pondr[eé] (?: mos )? ) | con \h el \h nombre \h de
+            | rebauti (?: c[eé] | zo | zamos | zad[oa] \h como ) | pongamos \h que \h se \h llama )
+            \h [«"“]? (?: (?: don | doña | señora? ) \h )? $ )");
+        static const Pattern changed(
+            R"( (?i) ^ [\h»”",(\[–-]{1,4} (?: (?: aunque | que ) \h )? (?: es \h (?: un \h )? )?
             (?: nombre \h (?: cambiado | ficticio | falso | figurado | supuesto | inventado | simulado )
             | no \h (?: se \h llama | es \h su \h (?: verdadero \h )? nombre | es \h el \h nombre ) ) )");
         constexpr std::size_t BESIDE = 60;
         return is_near(invented, name, ".\n") || is_near(cases, name, "") ||
-               called.occurs_in(before(text, name.start, 24)) ||
+               called.occurs_in(before(text, name.start, 40)) ||
                changed.occurs_in(after(text, name.end, BESIDE));
     }
 
@@ -78,7 +82,8 @@ private:
     // Whoever is named next belongs to it.
     static const Pattern& invented_case()
     {
-        static const Pattern words(R"( (?i) \b (?: casos? | pacientes? | informe | historia | ficha | ejemplo ) \h
+        static const Pattern words(
+            R"( (?i) \b (?: casos? | pacientes? | informe | historia | ficha | ejemplo ) \h
             (?: cl[ií]nic[oa] \h )? (?: (?: inventad | fictici | imaginari | simulad ) [oa] s?
             | de \h (?: ejemplo | mentira | prueba ) ) \b )");
         return words;
@@ -93,7 +98,7 @@ class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text.size()))
+        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text))
     {
     }
 
@@ -235,12 +240,16 @@ public:
     }
 
 private:
-    static double stops_from(std::size_t size)
+    static double stops_from(std::string_view text)
     {
         constexpr double SHORT = 700;
         constexpr double LONG = 1500;
-        return std::lerp(STOPS, STOPS_LONG,
-                         std::clamp((static_cast<double>(size) - SHORT) / (LONG - SHORT), 0.0, 1.0));
+        // The lines of slides say as much as paragraphs do.
+        constexpr std::ptrdiff_t MANY_LINES = 8;
+        if (std::ranges::count(text, '\n') >= MANY_LINES)
+            return STOPS_LONG;
+        const double length = (static_cast<double>(text.size()) - SHORT) / (LONG - SHORT);
+        return std::lerp(STOPS, STOPS_LONG, std::clamp(length, 0.0, 1.0));
     }
 
     struct Judged {
