@@ -184,22 +184,19 @@ void measure_learning()
     constexpr std::size_t LATEST_WRITERS = 20;
     const std::vector<MarkedText> texts = read_marked_texts();
     const std::vector<std::string> learned = learn_by_parts(texts);
-    const std::vector<MarkedText> mentions = with_mentions(texts);
+    const std::vector<MarkedText> mentions = mentions_made_of(texts);
     ResultsByLength all;
     ResultsByLength latest;
     ResultsByLength within;
     for (std::size_t part = 0; part < PARTS; ++part) {
         replace_clues(learned[part]);
-        for (std::size_t text = 0; text < texts.size(); ++text) {
-            if (part_of(texts[text]) != part)
+        for (const MarkedText& text : texts) {
+            if (part_of(text) != part)
                 continue;
-            all.add(texts[text], false);
-            if (texts[text].writer + LATEST_WRITERS > texts.back().writer)
-                latest.add(texts[text], true);
+            all.add(text, false);
+            if (text.writer + LATEST_WRITERS > texts.back().writer)
+                latest.add(text, true);
         }
-    }
-    for (std::size_t part = 0; part < PARTS; ++part) {
-        replace_clues(learned[part]);
         for (const MarkedText& text : mentions)
             if (part_of(text) == part)
                 within.add(text, true);

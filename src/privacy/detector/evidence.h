@@ -2,7 +2,8 @@
 
 #include "privacy/detector/judgement.h"
 
-#include <optional>
+#include <algorithm>
+#include <array>
 #include <unordered_map>
 
 namespace vellamor::privacy

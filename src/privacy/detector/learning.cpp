@@ -122,7 +122,7 @@ void add_evidence(const MarkedText& marked, std::vector<learning::Lesson*> lesso
 
 }
 
-std::vector<MarkedText> with_mentions(const std::vector<MarkedText>& texts)
+std::vector<MarkedText> mentions_made_of(const std::vector<MarkedText>& texts)
 {
     std::vector<MarkedText> mentions;
     for (std::size_t part = 0; part < PARTS; ++part) {
@@ -162,7 +162,7 @@ std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts)
         for (std::size_t lesson = 0; lesson < lessons.size(); ++lesson)
             if (lesson != part)
                 taught.push_back(&lessons[lesson]);
-        for (const auto& some : {texts, with_mentions(texts)})
+        for (const auto& some : {texts, mentions_made_of(texts)})
             for (const MarkedText& text : some)
                 if (part_of(text) == part)
                     add_evidence(text, taught);
@@ -180,7 +180,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
     constexpr int ROUNDS = 5;
     learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
     std::vector<MarkedText> all = texts;
-    std::ranges::move(with_mentions(texts), std::back_inserter(all));
+    std::ranges::move(mentions_made_of(texts), std::back_inserter(all));
     for (std::size_t number = 0; number < all.size(); ++number) {
         const auto& [text, data, writer] = all[number];
         const bool is_made = number >= texts.size();

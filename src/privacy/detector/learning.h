@@ -17,8 +17,8 @@ inline std::size_t part_of(const MarkedText& text)
     return text.writer % PARTS;
 }
 
-// A patient who is only mentioned: innocent long texts, each with somebody of whom a short one tells.
-std::vector<MarkedText> with_mentions(const std::vector<MarkedText>& texts);
+// Patients who are only mentioned: innocent long texts and slides, each with one of whom a short text tells.
+std::vector<MarkedText> mentions_made_of(const std::vector<MarkedText>& texts);
 
 // The lines of words/clues.txt as all teach them but those of a part, for each part; the last ones by all.
 std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts);
