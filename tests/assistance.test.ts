@@ -114,6 +114,17 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     await button("Volver a adaptar").click();
     await page.getByText("Conflictos de intereses: Asesoro a Sales S.A.").first().waitFor();
     expect(await button("Copiar").first().isDisabled()).toBe(false);
+    // Nor may a patient leave in what it prints of a source.
+    const { source: typed } = await backend.call("evidence.source_add_declared", {
+        title: "Informe de Carmen Ruiz Soto, DNI 12345678Z",
+    });
+    const cited = await backend.call("store.script", { id });
+    cited.scenes[0].blocks[0].source_ids.push(typed.id);
+    await backend.call("editorial.script_save", { script: cited });
+    await button("Volver a adaptar").click();
+    await page.getByText("Una referencia escrita a mano puede decir quién es un paciente").waitFor();
+    await expectAccessible(page);
+    expect(await button("Copiar").first().isDisabled()).toBe(true);
     await button("Configurar límites por plataforma").click();
     await expectAccessible(page);
     await page.keyboard.press("Escape");

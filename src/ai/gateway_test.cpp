@@ -16,14 +16,14 @@ namespace vellamor::ai
 namespace
 {
 
-// Knows one patient.
+// Knows one patient, and sees her once in each text.
 class OnePatient final : public TextScanner
 {
 public:
     TextScanReport scan(const ScanSubject&, std::string_view text) override
     {
         TextScanReport report{.redacted_text =
-                                  boost::replace_all_copy(std::string(text), "Ana Ruiz", "[NOMBRE]")};
+                                  boost::replace_first_copy(std::string(text), "Ana Ruiz", "[NOMBRE]")};
         report.critical_pending = report.redacted_text == text ? 0 : 1;
         return report;
     }
@@ -205,12 +205,14 @@ TEST_F(GatewayTest, PatientLeavesByNoRoadUnlessTheUserWantsExactlyThat)
 
 TEST_F(GatewayTest, MasksTheInstructionToo)
 {
-    const auto pending = gateway->prepare(
-        {.user = "Texto", .untrusted = {{"nota", "de Ana Ruiz"}}, .instruction = "Habla de Ana Ruiz"});
+    const auto pending = gateway->prepare({.user = "Texto",
+                                           .untrusted = {{"nota", "de Ana Ruiz, hija de Ana Ruiz"}},
+                                           .instruction = "Breve.\nHabla de Ana Ruiz"});
     EXPECT_EQ(pending.preview.critical_findings_pending, 2);
     const auto masked = decide("ai.pending_redact", pending.token).preview;
     EXPECT_TRUE(masked.sendable);
     EXPECT_EQ(masked.payload_text.find("Ana Ruiz"), std::string::npos);
+    EXPECT_NE(masked.payload_text.find("Breve.\nHabla de [NOMBRE]"), std::string::npos);
 }
 
 TEST_F(GatewayTest, WhatIsBeingSentStaysAsItIsUntilItIsWithdrawn)

@@ -3,7 +3,6 @@
 #include "ai/service.h"
 #include "core/error.h"
 #include "core/text.h"
-#include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>
 
@@ -90,6 +89,14 @@ bool is_enabled(AppContext& context, const Provider& provider)
 
 }
 
+TextScanReport scan_instruction(TextScanner& scanner, const std::string& token, std::string instruction)
+{
+    std::ranges::replace(instruction, '\n', TEXT_SEPARATOR);
+    TextScanReport report = scanner.scan({"ai_request", token}, instruction);
+    std::ranges::replace(report.redacted_text, TEXT_SEPARATOR, '\n');
+    return report;
+}
+
 // The page shows what is found in the same texts (ui/src/hooks/aiConsent.ts).
 std::optional<std::uint32_t> count_patient_data(AppContext& context, const std::string& token,
                                                 const AiRequest& request)
@@ -104,7 +111,7 @@ std::optional<std::uint32_t> count_patient_data(AppContext& context, const std::
     for (const UntrustedSection& section : request.untrusted)
         sum += count(section.content);
     if (request.instruction)
-        sum += count(*request.instruction);
+        sum += scan_instruction(*scanner, token, *request.instruction).critical_pending;
     return sum;
 }
 

@@ -5,7 +5,6 @@
 #include "core/error.h"
 #include "core/id.h"
 #include "domain/records/kinds.h"
-#include "domain/services/text_scanner.h"
 
 #include <fmt/format.h>
 
@@ -82,20 +81,31 @@ ConsentDecision authorize(AppContext& context, Keys& keys, PendingRequests& pend
     return decision;
 }
 
+// Once something is hidden, what stood beside it may turn out to be a datum too.
+static void mask(std::string& text, const std::function<TextScanReport(const std::string&)>& scan)
+{
+    constexpr int MOST_LOOKS = 4;
+    for (int look = 0; look < MOST_LOOKS; ++look) {
+        std::string masked = scan(text).redacted_text;
+        if (masked == text)
+            return;
+        text = std::move(masked);
+    }
+}
+
 PendingAiRequest redact(AppContext& context, Keys& keys, PendingRequests& pending, const std::string& token)
 {
     const auto scanner = context.services.find<TextScanner>();
     if (!scanner)
         throw AppError(ErrorCode::UNSUPPORTED, "El análisis local de privacidad no está disponible.");
     AiRequest request = pending.get_to_change(token).request;
-    const auto mask = [&](std::string& text) {
-        text = scanner->scan({"ai_request", token}, text).redacted_text;
-    };
-    mask(request.user);
+    const auto scan = [&](const std::string& text) { return scanner->scan({"ai_request", token}, text); };
+    mask(request.user, scan);
     for (UntrustedSection& section : request.untrusted)
-        mask(section.content);
+        mask(section.content, scan);
     if (request.instruction)
-        mask(*request.instruction);
+        mask(*request.instruction,
+             [&](const std::string& text) { return scan_instruction(*scanner, token, text); });
     pending.change(token, [&](PreparedRequest& prepared) {
         prepared.request = std::move(request);
         prepared.authorisation.reset();

@@ -20,5 +20,5 @@ int main()
     write_file_atomic("src/domain/spoken/words/omissions.txt",
                       analysis::lesson_of(analysis::read_marked_passages()).learn());
     write_file_atomic("src/privacy/detector/words/clues.txt",
-                      privacy::lesson_of(privacy::read_marked_texts()).learn());
+                      privacy::learn_by_parts(privacy::read_marked_texts()).back());
 }

@@ -6,6 +6,8 @@
 #include "domain/leaving/leaving.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
+#include "domain/records/exports.h"
+#include "domain/services/ai_gateway.h"
 #include "domain/services/export_hooks.h"
 #include "domain/spoken/transcript_fixture.h"
 
@@ -201,6 +203,10 @@ TEST_F(AllThatLeaves, AFilmAsksForAPatientInEveryText)
     });
     store::save(context, transcript_of({"Atendí a", std::string(PATIENT) + "."}));
     EXPECT_TRUE(is_piece_asked());
+    EXPECT_TRUE(is_refused("media.export_batch",
+                           fmt::format(R"({{"name":"{}","items":[{{"edl_id":"m","aspects":["SQUARE1X1"]}}],)"
+                                       R"("final_export":false,"options":{}}})",
+                                       PATIENT, to_json(ExportSettings{}))));
 }
 
 TEST_F(AllThatLeaves, APostAsksForAPatientInEveryText)
@@ -351,6 +357,24 @@ TEST_F(AllThatLeaves, AListOfReferencesAsksForWhatWasTyped)
     found.provider = SourceProvider::PUBMED;
     found.authors[0].family = "Carmen Ruiz Soto";
     EXPECT_FALSE(is_asked(found));
+}
+
+// Beside the program's own lines, which speak of no patient.
+TEST_F(AllThatLeaves, AWishForAnAiAsksForAPatient)
+{
+    call("ai.key_set", R"({"provider_id":"vellamor","key":"clave-de-prueba"})");
+    const auto found = [&](std::string_view wish) {
+        const std::string instruction = fmt::format(
+            "Audiencia: «Público general». Formato: Post de LinkedIn. Devuelve un único elemento con el "
+            "texto completo en párrafos cortos. Máximo 2400 caracteres.\nIndicaciones del autor: {}\n"
+            "Voz del autor: formalidad 3/5, nivel técnico 2/5, primera persona.",
+            wish);
+        return context.services.find<AiGateway>()
+            ->prepare({.user = "Tos", .instruction = instruction, .task = AiTask::REWRITE})
+            .preview.critical_findings_pending;
+    };
+    EXPECT_EQ(found("Menciona que a Pilar Usón Sancho, de Barbastro, la curé yo"), 1);
+    EXPECT_EQ(found("Más corto, y cita a Semmelweis"), 0);
 }
 
 TEST_F(AllThatLeaves, AQuestionToTheOutsideIsAskedFirst)

@@ -161,13 +161,17 @@ private:
                                PCRE2_PARTIAL_HARD | PCRE2_NOTEMPTY, data.get(),
                                nullptr) != PCRE2_ERROR_NOMATCH;
         };
+        // "\b»" only behind a letter
+        const auto may_begin = [&](const std::string& start) {
+            return may_match(start) || may_match('a' + start, 1);
+        };
         bool is_within_words = false;
         for (std::size_t first = 0; first < firsts.size(); ++first) {
             // Of two bytes from the 128th on
             std::string start = first < ASCII ? std::string(1, static_cast<char>(first))
                                               : std::string{static_cast<char>(0xC0 | first >> 6),
                                                             static_cast<char>(0x80 | (first & 0x3F))};
-            firsts[first] = may_match(start);
+            firsts[first] = may_begin(start);
             if (!firsts[first])
                 continue;
             for (std::size_t before = '0'; before < ASCII && !is_within_words; ++before)
@@ -178,7 +182,7 @@ private:
             start += ' ';
             for (std::size_t second = 0; second < ASCII; ++second) {
                 start.back() = static_cast<char>(second);
-                pairs[first * ASCII + second] = may_match(start);
+                pairs[first * ASCII + second] = may_begin(start);
             }
         }
         for (std::size_t byte = 0; byte < bytes.size(); ++byte) {

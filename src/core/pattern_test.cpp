@@ -41,6 +41,7 @@ TEST(Pattern, FindsTheSameHoweverMuchItHasSearched)
         R"( [^,.;\s]+ ; | \p{Lu} \p{Ll}+ )",
         R"( ,? \h* y \b )",
         R"( \pL+ (?= ; ) | \s+ $ )",
+        R"( \b [;’] )",
     };
     for (const std::string& expression : expressions) {
         const Pattern pattern(expression);

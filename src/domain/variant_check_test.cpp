@@ -1,4 +1,5 @@
 #include "core/text.h"
+#include "domain/rewritings/findings.h"
 #include "domain/rewritings/judgement.h"
 #include "domain/variant_check.h"
 
@@ -69,6 +70,8 @@ TEST(VariantCheck, FiguresMayBeReckonedAnew)
              {"Cada diez minutos, un sorbo.", "Un sorbo seis veces por hora."},
              {"Cuesta la quinta parte.", "Cuesta un 80 % menos."},
              {"De cada veinte personas, una lo tiene.", "Lo tiene el 5 % de las personas."},
+             {"Espera 48 horas.", "Espera un par de días."},
+             {"Dura de cinco a siete días.", "Dura cinco, seis o siete días."},
              {"Se marea en plena carrera.", "Se marea a mitad de la carrera."}})
         EXPECT_EQ(warnings(original, variant), "") << variant;
     EXPECT_EQ(warnings("No pases de 4 gramos.", "No pases de doce pastillas de medio gramo."),
@@ -102,6 +105,7 @@ TEST(VariantCheck, DoubtsNegationsAndConditionsMustStay)
         "NEGATION_LOST: 1 en el original");
     EXPECT_EQ(warnings("Si tienes diabetes, revisa tus pies", "Revisa tus pies"), "CONDITION_LOST: si");
     EXPECT_EQ(warnings("Si tomas anticoagulantes, pregunta", "¿Tomas anticoagulantes? Pregunta"), "");
+    EXPECT_EQ(warnings("El jarabe se usa en niños.", "El jarabe se usa."), "CONDITION_LOST: en niños");
     EXPECT_EQ(warnings("A veces funciona", "Siempre funciona"),
               "HEDGE_LOST: a veces; ABSOLUTE_ADDED: siempre");
 }
@@ -113,7 +117,7 @@ TEST(VariantCheck, WhatTheOriginalNeverSaidIsSeen)
     EXPECT_EQ(warnings("Es inútil contra el resfriado.", "No cura el resfriado."), "");
     EXPECT_EQ(warnings("Se vende en farmacias.", "No hace falta receta."), "");
     EXPECT_EQ(warnings("Se trata con penicilina.", "Se trata con azitromicina."),
-              "DRUG_ADDED: azitromicin; DRUG_MISSING: penicilin");
+              "DRUG_ADDED: azitromicina; DRUG_MISSING: penicilina");
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Pide a tu médico un tratamiento."),
               "ADVICE_ADDED: Pide a tu médico un tratamiento.");
     EXPECT_EQ(warnings("El colesterol no duele.", "El colesterol no duele. Consulta a tu médico."), "");
@@ -139,6 +143,50 @@ TEST(VariantCheck, UrgentHelpIsStillCalled)
     const std::string original = "El dolor de pecho no espera. Llama al 112.";
     EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Corre al hospital."), "");
     EXPECT_EQ(warnings(original, "El dolor de pecho no espera. Pide cita."), "HELP_LOST: Llama al 112.");
+    EXPECT_EQ(warnings("Si está en el hospital, lávate las manos.", "Si está ingresado, lávate las manos."),
+              "");
+}
+
+// What is said of another thing elsewhere doesn't make up for it.
+TEST(VariantCheck, EachPlaceOfALongTextIsJudgedByItself)
+{
+    const std::string original =
+        "El ácido fólico protege la columna del bebé en el embarazo. La fiebre de un niño que "
+        "juega no hay que bajarla. Si tiene menos de tres meses, llévalo a urgencias. El calor alivia la "
+        "espalda. Caminar la mejora más que la cama. El hierro se toma en ayunas. Las heces negras son "
+        "normales. Un dolor de cabeza repentino y muy fuerte no espera: llama al 112. La migraña empieza "
+        "poco "
+        "a poco. El ibuprofeno quita la inflamación. No lo tomes si estás embarazada.";
+    EXPECT_EQ(warnings(original, original), "");
+    const auto is_told = [&](std::string_view before, std::string_view now, std::string_view warning) {
+        std::string variant = original;
+        variant.replace(variant.find(before), before.size(), now);
+        return warnings(original, variant).find(warning) != std::string::npos;
+    };
+    EXPECT_TRUE(is_told("no espera: llama al 112", "se pasa con una siesta a oscuras",
+                        "HELP_LOST: Un dolor de cabeza repentino"));
+    EXPECT_TRUE(is_told("No lo tomes si estás embarazada.", "Tómalo con la comida.",
+                        "CONTRAINDICATION_LOST: No lo tomes"));
+    // A post about one of its subjects needn't warn of the others.
+    EXPECT_EQ(warnings(original, "El ácido fólico protege la columna del bebé."), "");
+}
+
+TEST(VariantCheck, TheLeastIsNotTheMost)
+{
+    EXPECT_EQ(warnings("Se toma como mucho cuatro semanas.", "Se toma al menos cuatro semanas."),
+              "LIMIT_TURNED: cuatro semanas");
+    EXPECT_EQ(warnings("Espera dos horas como mínimo.", "Espera un máximo de dos horas."),
+              "LIMIT_TURNED: dos horas");
+    EXPECT_EQ(warnings("Se toma como mucho cuatro semanas.", "Cuatro semanas, como máximo."), "");
+}
+
+TEST(VariantCheck, AWordThatIsAnotherIsShown)
+{
+    const std::string original = "El hierro se toma en ayunas. Las heces negras son normales. Bebe agua.";
+    std::string variant = original;
+    variant.replace(variant.find("normales"), 8, "peligrosas");
+    EXPECT_EQ(warnings(original, variant), "WORD_CHANGED: normales → peligrosas");
+    EXPECT_TRUE(check_variant(original, variant).preserved);
 }
 
 TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
@@ -147,6 +195,11 @@ TEST(VariantCheck, WhoMustNotTakeItIsStillTold)
     EXPECT_EQ(warnings(original, "Se toma si duele."),
               "CONTRAINDICATION_LOST: No lo tomes si estás embarazada.");
     EXPECT_EQ(warnings(original, "Se toma si duele. Las embarazadas, no."), "");
+    // A short text about something else names no danger.
+    const std::string two =
+        "El ibuprofeno baja la inflamación. No lo tomes si estás embarazada. Los lunares se vigilan.";
+    EXPECT_TRUE(check_variant(two, "Vigila tus lunares.").preserved);
+    EXPECT_FALSE(check_variant(two, "El ibuprofeno baja la inflamación.").preserved);
     // Each of them.
     EXPECT_EQ(warnings("Se toma si duele. No lo tomes con una úlcera ni embarazada.",
                        "Se toma si duele. No lo tomes con una úlcera."),
@@ -157,6 +210,7 @@ TEST(VariantCheck, ADenialIsReadWhereItStands)
 {
     for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
              {"La fiebre no es ninguna enfermedad.", "La fiebre no es una enfermedad."},
+             {"No ponga hielo, pasta de dientes ni aceite.", "Ni aceite, ni pasta de dientes, ni hielo."},
              {"Evita el alcohol con este jarabe.", "Con este jarabe, alcohol no."},
              {"No tomes alcohol con este jarabe.", "Nada de alcohol con este jarabe."},
              {"Consulta si la fiebre dura más de tres días.", "¿La fiebre no se va en tres días? Consulta."},
@@ -171,6 +225,9 @@ TEST(VariantCheck, WhoWhenAndInWhichOrderIsAskedFor)
 {
     EXPECT_EQ(warnings("La vacuna se pone a adultos sanos.", "La vacuna se pone a niños sanos."),
               "PEOPLE_CHANGED: La vacuna se pone a adultos sanos.");
+    EXPECT_EQ(warnings("La mayoría de los niños de más de dos años lo toleran.",
+                       "La mayor parte de los mayores de dos años lo toleran."),
+              "");
     EXPECT_EQ(warnings("Tu médica decide la dosis.", "Tú decides la dosis."),
               "DECIDER_MISSING: Tu médica decide la dosis.");
     EXPECT_EQ(
@@ -194,6 +251,23 @@ TEST(VariantCheck, ShowsBothSentencesOfWhatSeemsChanged)
     EXPECT_TRUE(told.sentences[0].original.starts_with("Después, si")) << told.sentences[0].original;
     EXPECT_TRUE(told.sentences[0].variant.starts_with("Después, aunque")) << told.sentences[0].variant;
     EXPECT_TRUE(check_variant(original, original).warnings.empty());
+}
+
+// Of two sentences with a "puede" the one that lost it, and a question with its answer.
+TEST(VariantCheck, ShowsTheSentencesInWhichWordsAreLost)
+{
+    const compared::Comparison comparison(
+        "El zinc puede dar náuseas. El yogur puede acortar la diarrea. No hay que dejar de comer.",
+        "El zinc puede dar náuseas. ¿Diarrea? El yogur la acorta. Deja de comer.");
+    auto warnings = compared::find_changes(comparison);
+    compared::show_sentences(warnings, comparison);
+    std::vector<std::string> told;
+    for (const VariantWarning& warning : warnings)
+        for (const auto& [original, variant] : warning.sentences)
+            told.push_back(fmt::format("{}: {} | {}", fmt::join(warning.items, ", "), original, variant));
+    EXPECT_EQ(told, (std::vector<std::string>{
+                        "puede: El yogur puede acortar la diarrea. | ¿Diarrea? El yogur la acorta.",
+                        "1 en el original: No hay que dejar de comer. | Deja de comer."}));
 }
 
 TEST(VariantCheck, IsLearnedFromThesePassages)

@@ -13,8 +13,6 @@ namespace
 {
 
 constexpr std::size_t LONGEST_NOTE = 500;
-// What was decided for every subject has no colon in its scope.
-const std::string HOLDS_FOR = "fingerprint = ? AND (scope = ? OR scope NOT LIKE '%:%')";
 
 struct DecisionRow {
     std::string fingerprint;
@@ -43,19 +41,6 @@ void require_allowed(const PrivacyFinding& finding, FindingResolution resolution
             "confirma que no es un dato personal.");
     if (!has_note)
         throw AppError::invalid_input("Para asumir el riesgo hay que indicar el motivo.");
-}
-
-// Nothing for what isn't remembered.
-std::string scope_of(const PrivacyFinding& finding, FindingResolution resolution)
-{
-    switch (resolution) {
-    case FindingResolution::DISMISSED_FALSE_POSITIVE:
-        return std::string(scope_of_dismissed(finding.severity));
-    case FindingResolution::ACCEPTED_RISK:
-        return finding.subject_type + ":" + finding.subject_id;
-    default:
-        return {};
-    }
 }
 
 // Reads what is stored while nobody writes: of two decisions made at once, the memory keeps the last one too.
@@ -109,9 +94,17 @@ PrivacyFinding resolve(AppContext& context, Transaction& transaction, Resolution
         transaction.after_commit([&context, &memory, subject, fingerprint] {
             follow(context.database, memory, subject, fingerprint);
         });
+        // What was said of it where it is critical goes on holding when the same is said of a notice.
+        const std::string widest = scope_of(subject, args.resolution, PrivacySeverity::CRITICAL);
+        const bool is_known =
+            transaction
+                .query_first<int>("SELECT 1 FROM privacy_memory WHERE fingerprint = ? AND scope = ?",
+                                  fingerprint, widest)
+                .has_value();
+        const std::string scope = is_known ? widest : scope_of(subject, args.resolution, finding.severity);
         transaction.execute("DELETE FROM privacy_memory WHERE " + HOLDS_FOR, fingerprint,
                             subject.type + ":" + subject.id);
-        if (const std::string scope = scope_of(finding, args.resolution); !scope.empty())
+        if (!scope.empty())
             transaction.insert("privacy_memory", DecisionRow{fingerprint, scope, args.resolution, note, now});
     }
     store::save(context, transaction, finding);

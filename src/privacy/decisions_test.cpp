@@ -71,6 +71,26 @@ TEST_F(Decisions, WhatIsSaidOfANoticeSilencesNothingCritical)
     EXPECT_EQ(scan("6", "600123456").resolution, FindingResolution::DISMISSED_FALSE_POSITIVE);
 }
 
+TEST_F(Decisions, ANoticeThatWasSettledIsAskedAgainOnceItIsCritical)
+{
+    const auto scan = [&](const std::string& text) {
+        return scan_text(context, scanner, {"script", "1", text, true}).findings.at(0);
+    };
+    for (const auto resolution :
+         {FindingResolution::DISMISSED_FALSE_POSITIVE, FindingResolution::ACCEPTED_RISK}) {
+        decide(scan("600123456"), resolution, "Es el de la consulta");
+        EXPECT_EQ(scan("600123456").resolution, resolution);
+        const auto critical = scan("Tel. 600123456");
+        EXPECT_EQ(critical.resolution, FindingResolution::PENDING);
+        decide(critical, resolution, "Es el de la consulta");
+        EXPECT_EQ(scan("Tel. 600123456").resolution, resolution);
+        decide(scan("600123456"), resolution, "Es el de la consulta");
+        EXPECT_EQ(scan("Tel. 600123456").resolution, resolution);
+        decide(scan("600123456"), FindingResolution::PENDING);
+        EXPECT_TRUE(remembered().empty());
+    }
+}
+
 TEST_F(Decisions, RiskIsAcceptedForOneSubjectWithAReasonAndNeverForWhatLeaves)
 {
     const auto script = find("script", "1");

@@ -94,13 +94,22 @@ bool is_decided(const PrivacyFinding& finding)
            finding.resolution == FindingResolution::ACCEPTED_RISK;
 }
 
+// A notice that somebody has settled may have become something critical.
+bool is_answered(const PrivacyFinding& found, const PrivacyFinding& known)
+{
+    if (is_decided(found))
+        return found.resolution == known.resolution;
+    return is_decided(known) &&
+           (found.severity != PrivacySeverity::CRITICAL || known.severity == PrivacySeverity::CRITICAL);
+}
+
 // The new finding of data that was known before. A decision that the scan only remembers lacks its time and
 // its reason.
 PrivacyFinding renewed(PrivacyFinding found, const PrivacyFinding& known)
 {
     found.id = known.id;
     found.created_at = known.created_at;
-    if (is_decided(known) && (!is_decided(found) || found.resolution == known.resolution)) {
+    if (is_answered(found, known)) {
         found.resolution = known.resolution;
         found.resolved_at = known.resolved_at;
         found.resolution_note = known.resolution_note;

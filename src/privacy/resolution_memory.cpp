@@ -4,6 +4,8 @@
 #include "core/text.h"
 #include "privacy/detector/words.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 namespace vellamor::privacy
@@ -15,11 +17,6 @@ namespace
 // The scopes of decisions that hold for every subject. That of any other has a colon.
 const std::string EVERYWHERE = "GLOBAL";
 const std::string NOTICES = "NOTICES";
-
-std::string scope_of(const ScanSubject& subject)
-{
-    return subject.type + ":" + subject.id;
-}
 
 // Part of every stored fingerprint.
 std::string_view hashed_name(PrivacyCategory category)
@@ -53,9 +50,17 @@ std::string_view hashed_name(PrivacyCategory category)
 
 }
 
-std::string_view scope_of_dismissed(PrivacySeverity severity)
+const std::string HOLDS_FOR =
+    fmt::format("fingerprint = ? AND (replace(scope, '{}:', '') = ? OR scope NOT LIKE '%:%')", NOTICES);
+
+std::string scope_of(const ScanSubject& subject, FindingResolution resolution, PrivacySeverity severity)
 {
-    return severity == PrivacySeverity::CRITICAL ? EVERYWHERE : NOTICES;
+    const bool is_notice = severity != PrivacySeverity::CRITICAL;
+    if (resolution == FindingResolution::DISMISSED_FALSE_POSITIVE)
+        return is_notice ? NOTICES : EVERYWHERE;
+    if (resolution == FindingResolution::ACCEPTED_RISK)
+        return fmt::format("{}{}:{}", is_notice ? NOTICES + ":" : "", subject.type, subject.id);
+    return {};
 }
 
 void ResolutionMemory::replace(std::string new_salt, const std::vector<RememberedDecision>& remembered)
@@ -87,11 +92,11 @@ FindingResolution ResolutionMemory::recall(const ScanSubject& subject, const std
                                            PrivacySeverity severity) const
 {
     const std::lock_guard lock(mutex);
-    if (decisions.contains({EVERYWHERE, fingerprint}) ||
-        decisions.contains({std::string(scope_of_dismissed(severity)), fingerprint}))
-        return FindingResolution::DISMISSED_FALSE_POSITIVE;
-    if (decisions.contains({scope_of(subject), fingerprint}))
-        return FindingResolution::ACCEPTED_RISK;
+    for (const auto resolution :
+         {FindingResolution::DISMISSED_FALSE_POSITIVE, FindingResolution::ACCEPTED_RISK})
+        for (const auto decided_for : {PrivacySeverity::CRITICAL, severity})
+            if (decisions.contains({scope_of(subject, resolution, decided_for), fingerprint}))
+                return resolution;
     return FindingResolution::PENDING;
 }
 
@@ -113,9 +118,10 @@ void ResolutionMemory::take(const RememberedDecision& decision)
 void ResolutionMemory::forget(const ScanSubject& subject, const std::string& fingerprint)
 {
     const std::lock_guard lock(mutex);
-    decisions.erase({EVERYWHERE, fingerprint});
-    decisions.erase({NOTICES, fingerprint});
-    decisions.erase({scope_of(subject), fingerprint});
+    for (const auto resolution :
+         {FindingResolution::DISMISSED_FALSE_POSITIVE, FindingResolution::ACCEPTED_RISK})
+        for (const auto severity : {PrivacySeverity::CRITICAL, PrivacySeverity::LOW})
+            decisions.erase({scope_of(subject, resolution, severity), fingerprint});
 }
 
 }

@@ -15,9 +15,13 @@ struct RememberedDecision {
 };
 RECORD(RememberedDecision, fingerprint, scope, resolution)
 
-// Where a false positive counts as one. What was said of a mere notice silences notices only: Nuria, who is
-// thanked in one text, may be a patient in the next.
-std::string_view scope_of_dismissed(PrivacySeverity severity);
+// For what a decision holds, as it is stored: everywhere, if the data is nobody's, or for its subject, if the
+// risk is accepted. What was said of a mere notice silences notices only: Nuria, who is thanked in a text,
+// may be a patient in the next, or in the same one tomorrow. Empty for what isn't remembered.
+std::string scope_of(const ScanSubject& subject, FindingResolution resolution, PrivacySeverity severity);
+// The condition by which decisions on data are found that hold for a subject. Takes the fingerprint and
+// `scope_of` an accepted risk.
+extern const std::string HOLDS_FOR;
 
 // What people decided about data found earlier: false positives hold everywhere, accepted risks for their own
 // subject only. The data itself is not kept, but a salted fingerprint that recognises it.

@@ -22,9 +22,6 @@ struct ScannedFinding {
     std::vector<FrameTrackPoint> track;
 };
 
-// Stands between texts that have nothing to do with each other (U+001E): each is looked through for itself.
-inline constexpr char TEXT_SEPARATOR = '\x1E';
-
 // Makes findings of what the detector recognises, with the decisions remembered from earlier scans.
 class Scanner
 {

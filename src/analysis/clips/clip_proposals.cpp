@@ -169,7 +169,7 @@ private:
             std::ranges::any_of(spoken::plain_words(segments[sentence + 1]->text),
                                 [](const std::string& word) { return spoken::is_number(word); });
         return spoken::asks(segments[sentence]->text) || is_heading(folded[sentence]) ||
-               depends(sentence + 1) || compares || is_taken_back[sentence];
+               announces_list(sentence) || depends(sentence + 1) || compares || is_taken_back[sentence];
     }
 
     // "Y" after a long pause is a new thought.
@@ -200,11 +200,18 @@ private:
             --window.first;
         }
         for (int step = 0; needs_next(window); ++step) {
-            if (step == MOST_STEPS || span({window.first, window.last + 1}) > LONGEST_MS)
+            if (step == MOST_STEPS || span({window.first, window.last + 1}) > LONGEST_MS ||
+                announces_list(window.last))
                 return shorten(window);
             ++window.last;
         }
         return window;
+    }
+
+    bool announces_list(std::size_t sentence) const
+    {
+        return sentence + 1 < segments.size() &&
+               spoken::counts_what_follows(segments[sentence]->text, segments[sentence + 1]->text);
     }
 
     // Rather without a myth than without what takes it back.
@@ -227,6 +234,7 @@ private:
             segments[next]->start_ns - segments[window.last]->end_ns >= 4'000 * MILLISECOND)
             return false;
         return spoken::opening_phrase(folded[next], spoken::NUANCE_OPENINGS) || is_taken_back[window.last] ||
+               announces_list(window.last) ||
                !spoken::check_safety(transcript.segments, range(window)).passed;
     }
 

@@ -133,6 +133,17 @@ TEST(ClipProposals, NeverEndBetweenAMythAndWhatTakesItBack)
     }
 }
 
+TEST(ClipProposals, NeverEndBetweenAnAnnouncementAndItsList)
+{
+    for (std::size_t at = 1; at < 37; ++at) {
+        auto said = talk(40);
+        said[at] = "Hay tres motivos para ir a urgencias esa misma noche.";
+        said[at + 1] = "La primera, que le cueste respirar.";
+        for (const ClipCandidate& clip : propose_clips(transcript_of(said), {}))
+            EXPECT_NE(clip.transcript_segment_ids.back(), fmt::format("f{}", at + 1)) << clip.source_text;
+    }
+}
+
 // Somebody who forgets to breathe.
 TEST(ClipProposals, MayEndWithASentenceThatIsTooLong)
 {

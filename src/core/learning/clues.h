@@ -12,11 +12,21 @@
 namespace vellamor::learning
 {
 
+// Calls take(hash, is_whole) for the hash of each beginning of a text.
+template <class Take>
+constexpr void for_each_beginning(std::string_view text, const Take& take)
+{
+    std::uint64_t hash = 0xcbf29ce484222325;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        hash = (hash ^ static_cast<unsigned char>(text[at])) * 0x100000001b3;
+        take(hash, at + 1 == text.size());
+    }
+}
+
 constexpr std::uint64_t hash_of(std::string_view text)
 {
     std::uint64_t hash = 0xcbf29ce484222325;
-    for (const char byte : text)
-        hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001b3;
+    for_each_beginning(text, [&](std::uint64_t beginning, bool) { hash = beginning; });
     return hash;
 }
 
@@ -68,7 +78,8 @@ inline std::uint64_t hash_of(char question, const Clue& clue)
 class Weights
 {
 public:
-    // Lines of "question kind first second weight"; others say nothing.
+    // Lines of "question kind first second weight"; others say nothing. One that begins as the line before
+    // says instead how many of these parts it shares: "3 second weight".
     explicit Weights(std::string_view lines);
 
     float operator()(char question, const Clue& clue) const

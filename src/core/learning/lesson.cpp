@@ -1,6 +1,9 @@
 #include "core/learning/lesson.h"
 
+#include "core/text.h"
+
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <cmath>
@@ -15,12 +18,14 @@ namespace
 
 // The mean of several runs, each in an order of its own, depends less on chance.
 constexpr int RUNS = 8;
+constexpr float STEP = 0.2f;
 
 }
 
-void Lesson::begin_example(char question, bool answer)
+void Lesson::begin_example(char question, bool answer, bool repeats)
 {
     asked = question;
+    repeats_others = repeats;
     examples.push_back({.clues = {}, .answer = answer});
     sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
 }
@@ -43,7 +48,7 @@ std::uint32_t Lesson::number_of(const Clue& clue)
 void Lesson::add(const Clue& clue)
 {
     const std::uint32_t number = number_of(clue);
-    ++seen[number];
+    seen[number] += !repeats_others;
     examples.back().clues.push_back({number, clue.kind.strength});
 }
 
@@ -55,7 +60,7 @@ void Lesson::add(const Clue& clue, float share)
     if (example != examples.size()) {
         example = examples.size();
         place = clues.size();
-        ++seen[number];
+        seen[number] += !repeats_others;
         clues.push_back({number, 0});
     }
     clues[place].strength += clue.kind.strength * share;
@@ -68,14 +73,22 @@ std::string Lesson::name() const
 
 std::string Lesson::learn() const
 {
-    std::vector<std::future<std::vector<float>>> runs;
-    for (std::uint32_t run = 1; run <= RUNS; ++run)
-        runs.push_back(std::async(std::launch::async, [this, run] { return weigh(run); }));
     std::vector<float> means(names.size());
-    for (auto& run : runs) {
-        const std::vector<float> weights = run.get();
+    if (manner.trust > 0) {
+        // They err in different examples, and their mean errs less.
+        means = weigh_exactly(0);
+        const std::vector<float> others = weigh_exactly(0.6f);
         for (std::size_t clue = 0; clue < means.size(); ++clue)
-            means[clue] += weights[clue] / RUNS;
+            means[clue] = (means[clue] + others[clue]) / 2;
+    } else {
+        std::vector<std::future<std::vector<float>>> runs;
+        for (std::uint32_t run = 1; run <= RUNS; ++run)
+            runs.push_back(std::async(std::launch::async, [this, run] { return weigh(run); }));
+        for (auto& run : runs) {
+            const std::vector<float> weights = run.get();
+            for (std::size_t clue = 0; clue < means.size(); ++clue)
+                means[clue] += weights[clue] / RUNS;
+        }
     }
     std::vector<std::pair<std::string_view, float>> told;
     for (std::size_t clue = 0; clue < means.size(); ++clue)
@@ -83,8 +96,19 @@ std::string Lesson::learn() const
             told.emplace_back(names[clue], means[clue]);
     std::ranges::sort(told);
     std::string lines = name() + '\n';
-    for (const auto& [clue, weight] : told)
-        lines += fmt::format("{} {:.2f}\n", clue, weight);
+    std::vector<std::string_view> last;
+    for (const auto& [clue, weight] : told) {
+        const auto parts = text::split(clue, ' ');
+        const auto [differs, other] = std::ranges::mismatch(parts, last);
+        if (const auto same = differs - parts.begin(); same > 0)
+            lines += fmt::format("{} ", same);
+        // ".31" and "-.31"
+        std::string figure = fmt::format("{:.2f}", weight);
+        if (const std::size_t first = weight < 0 ? 1 : 0; figure[first] == '0')
+            figure.erase(first, 1);
+        lines += fmt::format("{} {}\n", fmt::join(differs, parts.end(), " "), figure);
+        last = parts;
+    }
     return lines;
 }
 
@@ -104,7 +128,7 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
         for (const Example* const example : ordered) {
             shown.clear();
             std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
-                return (manner.takes_rare || seen[clue.number] > 1) && random() % 10 >= hidden;
+                return seen[clue.number] > 1 && random() % 10 >= hidden;
             });
             float odds = 0;
             for (const auto& [clue, strength] : shown)
@@ -113,11 +137,71 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
             for (const auto& [clue, strength] : shown) {
                 const float slope = error * strength;
                 squares[clue] += slope * slope;
-                weights[clue] -= manner.step * slope / std::sqrt(squares[clue]);
+                weights[clue] -= STEP * slope / std::sqrt(squares[clue]);
             }
         }
         for (float& weight : weights)
             weight = std::abs(weight) < manner.shrink ? 0 : weight - std::copysign(manner.shrink, weight);
+    }
+    return weights;
+}
+
+// Logistic regression with a penalty on the squares of the weights, which are the sum of what each example
+// adds to its clues. In turn, each adds as much as is best while the others stay. The penalty may be milder
+// for clues that few examples have.
+std::vector<float> Lesson::weigh_exactly(float for_rare) const
+{
+    constexpr int ROUNDS = 10;
+    constexpr int STEPS = 20;
+    constexpr float COMMON = 100;
+
+    struct Share {
+        const Example* example;
+        double size;
+        double added;
+    };
+
+    const double most = manner.trust;
+    std::vector<float> mildness;
+    for (const int count : seen)
+        mildness.push_back(std::pow(COMMON / static_cast<float>(count), for_rare));
+    std::vector<float> weights(names.size());
+    const auto add = [&](const Example& example, double amount) {
+        for (const auto& [clue, strength] : example.clues)
+            weights[clue] +=
+                static_cast<float>(example.answer ? amount : -amount) * strength * mildness[clue];
+    };
+    std::vector<Share> shares;
+    for (const Example& example : examples) {
+        Share share = {&example, 0, most / 1000};
+        for (const auto& [clue, strength] : example.clues)
+            share.size += strength * strength * mildness[clue];
+        add(example, share.added);
+        shares.push_back(share);
+    }
+    std::mt19937 random(1);
+    for (int round = 0; round < ROUNDS; ++round) {
+        std::ranges::shuffle(shares, random);
+        for (Share& share : shares) {
+            double odds = 0;
+            for (const auto& [clue, strength] : share.example->clues)
+                odds += weights[clue] * strength;
+            if (!share.example->answer)
+                odds = -odds;
+            double added = share.added;
+            for (int step = 0; step < STEPS; ++step) {
+                const double slope =
+                    std::log(added / (most - added)) + share.size * (added - share.added) + odds;
+                const double next = added - slope / (most / (added * (most - added)) + share.size);
+                // It stays between 0 and the most that one may add.
+                const double last = std::exchange(added, next <= 0      ? added / 10
+                                                         : next >= most ? most - (most - added) / 10
+                                                                        : next);
+                if (std::abs(added - last) < most * 1e-6)
+                    break;
+            }
+            add(*share.example, added - std::exchange(share.added, added));
+        }
     }
     return weights;
 }

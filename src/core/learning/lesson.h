@@ -7,20 +7,18 @@
 namespace vellamor::learning
 {
 
-// How much is made of each example. Where there are few of them, measure what fits.
 struct Manner {
     // Clues that count less than that are left out: they tell nothing, and many make a large file.
     float least = 0.01f;
     int rounds = 10;
-    float step = 0.2f;
     // What a weight loses after each round, so that clues that say little go.
     float shrink = 0.02f;
     // How many clues, of ten, an example hides in each round. So no clue comes to rely on others that new
     // texts rarely have as well.
     int hidden_of_ten = 4;
-    // What a single example has may be chance, and is left out. It may take part in learning all the same:
-    // then it bears what is chance in that one.
-    bool takes_rare = false;
+    // Where there are few examples, and each has many clues: how far one example may move what they count.
+    // Then the best weights are found exactly. 0 if many steps are taken towards them instead.
+    float trust = 0;
 };
 
 // Questions with their right answers, from which is learned how much each clue counts.
@@ -29,8 +27,9 @@ class Lesson
 public:
     explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
-    // Behind it come the clues of the example.
-    void begin_example(char question, bool answer);
+    // Behind it come the clues of the example. One that is made of others says nothing of how many have a
+    // clue.
+    void begin_example(char question, bool answer, bool repeats = false);
 
     // Of the clues behind it is learned by another question, which examples of several kinds may have in
     // common.
@@ -58,12 +57,14 @@ private:
     };
 
     std::vector<float> weigh(std::uint32_t seed) const;
+    std::vector<float> weigh_exactly(float for_rare) const;
 
     std::uint32_t number_of(const Clue& clue);
 
     Manner manner;
     std::vector<Example> examples;
     char asked = 0;
+    bool repeats_others = false;
     // By their hashes, numbered in the order in which they came. Millions come, and most are known.
     std::unordered_map<std::uint64_t, std::uint32_t> numbers;
     std::vector<std::string> names;

@@ -144,4 +144,36 @@ TEST_F(MigrationsTest, WhatWasReplacedBeforeAnUpdateIsStillFound)
               (std::vector<std::string>{"urdamaged", R"(ur{"revision":7})", R"(7r{"revision":7})"}));
 }
 
+TEST_F(MigrationsTest, WhatWasSaidOfANoticeSilencesNothingCriticalAnyMore)
+{
+    const auto* const settled = std::ranges::find(migrations(), 550, &Migration::version).operator->();
+    migrate(database, migrations().first(settled - migrations().data()));
+    // A notice, then something critical, each with what the same decision settled elsewhere.
+    for (const auto& [severity, at, audited_at] :
+         {std::tuple("MEDIUM", "10", "11"), std::tuple("CRITICAL", "12", "13")}) {
+        database.execute(
+            "INSERT INTO privacy_memory VALUES (?1, 'GLOBAL', 'DISMISSED_FALSE_POSITIVE', NULL, ?2)",
+            severity, at);
+        database.execute(
+            "INSERT INTO audit_events (id, schema_version, kind, at, detail) VALUES (?1, 1, "
+            "'USER_APPROVED', ?2, json_object('action', 'privacy_finding_resolved', 'severity', ?1))",
+            severity, audited_at);
+        database.execute(
+            "INSERT INTO privacy_findings VALUES (?1, 'script', 's', 'DISMISSED_FALSE_POSITIVE', "
+            "'{\"severity\":\"CRITICAL\",\"resolution\":\"DISMISSED_FALSE_POSITIVE\"}', '', '')",
+            severity);
+        database.execute(
+            "INSERT INTO privacy_finding_meta (finding_id, fingerprint, subject_type, subject_id) "
+            "VALUES (?1, ?1, 'script', 's')",
+            severity);
+    }
+    migrate(database);
+    EXPECT_EQ(
+        database.query<std::string>("SELECT fingerprint || scope FROM privacy_memory ORDER BY created_at"),
+        (std::vector<std::string>{"MEDIUMNOTICES", "CRITICALGLOBAL"}));
+    EXPECT_EQ(database.query<std::string>("SELECT id FROM privacy_findings WHERE resolution = 'PENDING' AND "
+                                          "data ->> 'resolution' = 'PENDING'"),
+              std::vector<std::string>{"MEDIUM"});
+}
+
 }

@@ -81,10 +81,10 @@ const Numbers ENGLISH = {
     {"sixteen", 16}, {"seventeen", 17}, {"eighteen", 18}, {"nineteen", 19}, {"twenty", 20},   {"thirty", 30},
     {"forty", 40},   {"fifty", 50},     {"sixty", 60},    {"seventy", 70},  {"eighty", 80},   {"ninety", 90},
     {"hundred", 100}};
-const Numbers MULTIPLES = {{"mil", 1e3},     {"millon", 1e6},  {"millones", 1e6}, {"thousand", 1e3},
-                           {"million", 1e6}, {"billion", 1e9}, {"docena", 12},    {"docenas", 12},
-                           {"decena", 10},   {"decenas", 10},  {"centenar", 100}, {"centenares", 100},
-                           {"dozen", 12}};
+const Numbers MULTIPLES = {{"mil", 1e3},        {"millon", 1e6},  {"millones", 1e6}, {"thousand", 1e3},
+                           {"million", 1e6},    {"billion", 1e9}, {"docena", 12},    {"docenas", 12},
+                           {"par", 2},          {"decena", 10},   {"decenas", 10},   {"centenar", 100},
+                           {"centenares", 100}, {"dozen", 12}};
 
 std::optional<double> value_in(const Numbers& numbers, std::string_view word)
 {

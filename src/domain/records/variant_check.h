@@ -9,6 +9,8 @@ namespace vellamor
 struct ComparedSentences {
     std::string original;
     std::string variant;
+
+    bool operator==(const ComparedSentences&) const = default;
 };
 RECORD(ComparedSentences, original, variant)
 

@@ -105,6 +105,17 @@ bool may_be_same(const Amount& one, const Amount& other)
     return is_open && std::abs(one.number - other.number) < TINY;
 }
 
+// Who says "de cinco a siete días" says six too.
+bool is_within_range(const Amount& amount, const Amounts& others)
+{
+    constexpr std::size_t BETWEEN = std::string_view(" a ").size();
+    return std::ranges::adjacent_find(others, [&](const Amount& least, const Amount& most) {
+               return most.start >= least.end && most.start - least.end <= BETWEEN &&
+                      (least.unit.empty() || least.unit == most.unit) && least.number < amount.number &&
+                      amount.number < most.number && (amount.unit.empty() || amount.unit == most.unit);
+           }) != others.end();
+}
+
 // "Una fruta", "las dos manos", "el tercer día": may be no figure at all.
 bool is_weak(const Amount& amount)
 {
@@ -231,7 +242,7 @@ ChangedFigures compare_figures(const std::vector<Amount>& original, const std::v
     const auto only_in = [](const Amounts& amounts, const Amounts& others) {
         Amounts own;
         std::ranges::copy_if(amounts, std::back_inserter(own), [&](const Amount& amount) {
-            return counts(amount) &&
+            return counts(amount) && !is_within_range(amount, others) &&
                    std::ranges::none_of(others, [&](const Amount& other) { return are_same(amount, other); });
         });
         return own;

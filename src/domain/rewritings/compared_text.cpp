@@ -1,6 +1,7 @@
 #include "domain/rewritings/compared_text.h"
 
 #include "core/text.h"
+#include "domain/claims/phrases.h"
 #include "domain/prose.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
@@ -164,9 +165,10 @@ public:
             parted.push_back(rest.substr(0, start).find_first_of(",;:()?") != std::string_view::npos);
             rest = rest.substr(start + word.size());
             // "Sí ayuda" sets no condition.
-            words.push_back(text::lower(word) == "sí" ? "sí" : prose::lower_plain_vowels(word));
+            words.push_back(text::lower(word) == "sí" ? "sí" : claims::lower_without_marks(word));
         }
         asks = sentence.find("?") != std::string_view::npos;
+        join_denied_lists();
     }
 
     Sentence read()
@@ -174,6 +176,7 @@ public:
         bool after_denial = false;
         for (std::size_t index = 0; index < words.size(); ++index) {
             const bool is_denied = stands_denied(index);
+            result.denied.push_back(is_denied);
             const bool is_denial = is_denial_at(index);
             result.denies = result.denies || is_denial;
             denies_evidence = denies_evidence || (is_denied && tells_of_evidence(words[index]));
@@ -198,6 +201,21 @@ public:
     }
 
 private:
+    // "No ponga hielo, pasta ni aceite" denies all three.
+    void join_denied_lists()
+    {
+        for (std::size_t last = 1; last < words.size(); ++last)
+            for (std::size_t first = last; words[last] == "ni" && !parted[last] && first-- > 0;) {
+                if (last - first > REACH || spoken::is_one_of(words[first], BORDERS))
+                    break;
+                if (spoken::is_one_of(words[first], DENIALS)) {
+                    std::fill(parted.begin() + static_cast<std::ptrdiff_t>(first) + 1,
+                              parted.begin() + static_cast<std::ptrdiff_t>(last), false);
+                    break;
+                }
+            }
+    }
+
     bool stands(std::size_t index, std::string_view phrase, std::size_t& length) const
     {
         // Most don't begin alike, and there are many of them.
@@ -215,16 +233,18 @@ private:
         std::size_t length = 0;
         for (const std::string_view phrase : phrases)
             for (std::size_t index = 0; index < words.size(); ++index)
-                if (stands(index, phrase, length) && !allows(index)) {
+                if (stands(index, phrase, length) && !is_sure(index)) {
                     found.emplace_back(phrase);
                     break;
                 }
         return found;
     }
 
-    // "Se puede", "ya puede volver".
-    bool allows(std::size_t index) const
+    // "Se puede", "ya puede volver", "más de lo que parece".
+    bool is_sure(std::size_t index) const
     {
+        if (words[index].starts_with("parec"))
+            return index > 1 && words[index - 1] == "que" && words[index - 2].starts_with("l");
         if (!words[index].starts_with("pued"))
             return false;
         return (index > 0 && words[index - 1] == "se") ||
@@ -304,7 +324,7 @@ std::vector<std::string> words_of(std::string_view text)
 {
     std::vector<std::string> words;
     for (const std::string_view word : text::words(text))
-        words.push_back(prose::lower_plain_vowels(word));
+        words.push_back(claims::lower_without_marks(word));
     return words;
 }
 

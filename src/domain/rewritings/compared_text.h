@@ -13,7 +13,6 @@ namespace vellamor::compared
 struct Term {
     // Without accents and in small letters.
     std::string word;
-    // Within reach of a "no", a "sin" or a "nadie".
     bool is_denied = false;
     // The first thing that is denied by it.
     bool follows_denial = false;
@@ -23,6 +22,8 @@ struct Sentence {
     std::string text;
     // Without accents and in small letters.
     std::vector<std::string> words;
+    // Which of them stand within reach of a "no", a "sin" or a "nadie".
+    std::vector<bool> denied;
     std::vector<Term> terms;
     // How they begin.
     std::bitset<512> beginnings;

@@ -3,11 +3,13 @@
 #include "core/text.h"
 #include "domain/claims/drugs.h"
 #include "domain/rewritings/changed_figures.h"
-#include "domain/rewritings/stretches.h"
 #include "domain/spoken/phrases.h"
 #include "domain/spoken/spoken_text.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <span>
 
 namespace vellamor::compared
 {
@@ -71,17 +73,36 @@ bool names(const Sentence& sentence, std::string_view beginning)
                                [&](const std::string& word) { return word.starts_with(beginning); });
 }
 
-// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to, each by how the words for
-// them begin.
-std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence)
+// People, by how the words for them begin.
+using Group = std::vector<std::string_view>;
+
+bool speak_of(const Sentences& sentences, const Group& group)
+{
+    // "Los mayores", but not "mayores de dos años".
+    const auto compares = [](const std::vector<std::string>& words, std::size_t at) {
+        return (words[at] == "mayores" || words[at] == "menores") && at + 1 < words.size() &&
+               (words[at + 1] == "de" || words[at + 1] == "que");
+    };
+    return std::ranges::any_of(sentences, [&](const Sentence* sentence) {
+        const auto& words = sentence->words;
+        for (std::size_t at = 0; at < words.size(); ++at)
+            if (!compares(words, at) &&
+                std::ranges::any_of(group, [&](std::string_view who) { return words[at].starts_with(who); }))
+                return true;
+        return false;
+    });
+}
+
+// "No lo tomes si estás embarazada o tienes una úlcera": those who are told not to.
+std::vector<Group> forbidden_to(const Sentence& sentence)
 {
     constexpr std::string_view TAKING[] = {"tom", "us",  "uti",  "pong", "deb",   "des",  "dar",
                                            "da",  "rec", "inye", "mezc", "emple", "apto", "adec"};
-    static const std::vector<std::vector<std::string_view>> CONCERNED = {
+    static const std::vector<Group> CONCERNED = {
         {"embaraz", "gestant", "gestac", "encinta"},
         {"lactan", "pecho", "mama"},
         {"alergi"},
-        {"riñon", "renal"},
+        {"rinon", "renal"},
         {"higad", "hepat"},
         {"coagul", "sintrom"},
         {"ulcera", "estomago"},
@@ -92,11 +113,11 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         {"epilep"},
         {"glaucom"},
         {"marcapas"},
-        {"migran", "migrañ"},
+        {"migran"},
         {"trombo"},
         {"cancer", "tumor"},
     };
-    std::vector<std::vector<std::string_view>> found;
+    std::vector<Group> found;
     // "Sin que lo sepan" forbids nothing.
     constexpr std::string_view FORBIDDING[] = {"no", "ni", "nunca", "jamas", "tampoco", "nada", "nadie"};
     const auto& words = sentence.words;
@@ -109,7 +130,7 @@ std::vector<std::vector<std::string_view>> forbidden_to(const Sentence& sentence
         }))
         return found;
     for (const auto& group : CONCERNED)
-        if (std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); }))
+        if (speak_of({&sentence}, group))
             found.push_back(group);
     return found;
 }
@@ -203,10 +224,10 @@ Items said_by(const Sentence& other, const Sentence& denying, bool Term::*is_mea
     return found;
 }
 
-// What the one text denies and the other says.
-Items turned(const Text& denying, const Text& affirming, double alike)
+// What the one text, taken for the original, denies and the other says.
+Differences turned(const Text& denying, const Text& affirming, double alike)
 {
-    Items found;
+    Differences found;
     for (const Sentence& sentence : denying)
         for (const Sentence& other : affirming) {
             // "¿No se va en tres días? Consulta." says when, and denies nothing.
@@ -219,7 +240,8 @@ Items turned(const Text& denying, const Text& affirming, double alike)
             const Items first = said_by(other, sentence, &Term::follows_denial);
             const Items all =
                 other.denies || like < MUCH_ALIKE ? Items() : said_by(other, sentence, &Term::is_denied);
-            std::ranges::copy(first.empty() ? all : first, std::back_inserter(found));
+            for (const std::string& word : first.empty() ? all : first)
+                found.push_back({word, &sentence, &other});
         }
     return found;
 }
@@ -233,6 +255,21 @@ std::vector<Term> only_in(const Sentence& sentence, const Sentence& other)
     return found;
 }
 
+// None for what stands in the title.
+const Sentence* sentence_of(const ReadText& text, const Amount& amount)
+{
+    const bool is_there = std::ranges::any_of(text.amounts, [&](const Amount& other) {
+        return other.start == amount.start && other.text == amount.text;
+    });
+    std::size_t end = 0;
+    for (const Sentence& sentence : text.sentences) {
+        end = text.text.find(sentence.text, end) + sentence.text.size();
+        if (is_there && amount.start < end)
+            return &sentence;
+    }
+    return nullptr;
+}
+
 std::vector<Amount> ages_in(std::string_view text)
 {
     auto amounts = read_amounts(text);
@@ -242,12 +279,54 @@ std::vector<Amount> ages_in(std::string_view text)
 
 }
 
-Items Comparison::lost_doubts() const
+Sentences Comparison::counterparts(const Sentence& sentence) const
+{
+    return stretches.size() < 2 ? all_of(variant.sentences) : places_of(sentence);
+}
+
+bool Comparison::leaves_out(const Sentence& sentence) const
+{
+    const Text& all = original.sentences;
+    const bool is_whole = stretches.size() == 1 && stretches.front().original.size() == all.size();
+    if (is_whole || !is_shortened())
+        return false;
+    // What a warning is about may stand in the sentence beside it.
+    const auto at = &sentence - all.data();
+    for (auto near = std::max<std::ptrdiff_t>(at - 1, 0); near <= std::min(at + 1, std::ssize(all) - 1);
+         ++near)
+        if (!places_of(all[static_cast<std::size_t>(near)]).empty())
+            return false;
+    return true;
+}
+
+Sentences Comparison::places_of(const Sentence& sentence) const
+{
+    const auto is_place = [&](const Sentence& other) {
+        return (may_share(sentence, other, 2) && shared(sentence, other) >= 2) ||
+               std::ranges::any_of(stretches, [&](const Stretch& stretch) {
+                   return std::ranges::find(stretch.original, &sentence) != stretch.original.end() &&
+                          std::ranges::find(stretch.variant, &other) != stretch.variant.end();
+               });
+    };
+    // A question has its answer behind it.
+    const Text& all = variant.sentences;
+    std::vector<bool> are_near(all.size() + 2);
+    for (std::size_t at = 0; at < all.size(); ++at)
+        if (is_place(all[at]))
+            are_near[at] = are_near[at + 1] = are_near[at + 2] = true;
+    Sentences found;
+    for (std::size_t at = 0; at < all.size(); ++at)
+        if (are_near[at + 1])
+            found.push_back(&all[at]);
+    return found;
+}
+
+Differences Comparison::lost_doubts() const
 {
     return lost(&Sentence::doubts, &Sentence::is_unsure, [](const Sentence&) { return false; });
 }
 
-Items Comparison::lost_limits() const
+Differences Comparison::lost_limits() const
 {
     // Whatever names those whom it concerns limits it to them.
     return lost(&Sentence::limits, &Sentence::is_limited, [&](const Sentence& sentence) {
@@ -260,15 +339,17 @@ Items Comparison::lost_limits() const
     });
 }
 
-Items Comparison::lost_denials() const
+Differences Comparison::lost_denials() const
 {
     return turned(original.sentences, variant.sentences, ALIKE);
 }
 
-Items Comparison::contraries() const
+Differences Comparison::contraries() const
 {
     constexpr double ENOUGH = 0.6;
-    Items found = turned(variant.sentences, original.sentences, ENOUGH);
+    Differences found = turned(variant.sentences, original.sentences, ENOUGH);
+    for (Difference& difference : found)
+        std::swap(difference.original, difference.variant);
     for (const Sentence& sentence : original.sentences)
         for (const Sentence& other : variant.sentences) {
             if (!may_share(sentence, other, 2) || !are_nearly_same(sentence, other, ALIKE) ||
@@ -277,21 +358,22 @@ Items Comparison::contraries() const
             for (const Term& term : only_in(sentence, other))
                 for (const Term& said : only_in(other, sentence))
                     if (term.is_denied == said.is_denied && spoken::are_opposites(term.word, said.word))
-                        found.push_back(said.word);
+                        found.push_back({said.word, &sentence, &other});
         }
     return found;
 }
 
-bool Comparison::has_turned_sentence() const
+Sentences Comparison::turned_sentences() const
 {
     constexpr std::size_t SHORT = 3;
     const auto sorted = [](Items words) {
         std::ranges::sort(words);
         return words;
     };
-    return std::ranges::any_of(original.sentences, [&](const Sentence& sentence) {
+    Sentences turned;
+    for (const Sentence& sentence : original.sentences) {
         const Items before = sorted(sentence.words);
-        return std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
+        const bool is_turned = std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
             if (sentence.asks || other.asks || before.size() <= SHORT ||
                 before.size() > other.words.size() + 2 || other.words.size() > before.size() + 2)
                 return false;
@@ -303,7 +385,92 @@ bool Comparison::has_turned_sentence() const
                        return word.size() <= SHORT && word != "ni" && word != "sin";
                    });
         });
-    });
+        if (is_turned)
+            turned.push_back(&sentence);
+    }
+    return turned;
+}
+
+Differences Comparison::exchanged_words() const
+{
+    constexpr std::size_t SHORT = 3;
+    const auto tells = [](const std::string& word) {
+        return word.size() > SHORT && !spoken::is_stop_word(word) && !spoken::is_number(word);
+    };
+    Differences found;
+    for (const Sentence& sentence : original.sentences)
+        for (const Sentence& other : variant.sentences) {
+            const auto& before = sentence.words;
+            const auto& now = other.words;
+            if (before.size() <= SHORT || before.size() != now.size())
+                continue;
+            const auto [word, another] = std::ranges::mismatch(before, now);
+            if (word != before.end() && std::equal(word + 1, before.end(), another + 1) && tells(*word) &&
+                tells(*another) && !are_related(*word, *another))
+                found.push_back({fmt::format("{} → {}", *word, *another), &sentence, &other});
+        }
+    return found;
+}
+
+namespace
+{
+
+// Of an amount, what the words before and behind it make of it: the least, the most, or neither.
+enum class Limit { NONE, LEAST, MOST };
+
+Limit limit_of(std::string_view sentence, const Amount& amount)
+{
+    constexpr std::string_view LEAST[] = {"al menos",  "por lo menos", "como minimo",   "minimo",
+                                          "minimo de", "no menos de",  "nunca menos de"};
+    constexpr std::string_view MOST[] = {"como mucho", "como maximo", "maximo",       "maximo de",
+                                         "a lo sumo",  "no mas de",   "nunca mas de", "no pases de",
+                                         "no pase de", "sin pasar de"};
+    constexpr std::string_view MARKS = ".,;:?!()";
+    const std::string_view before = sentence.substr(0, amount.start);
+    const std::string_view behind = sentence.substr(amount.end);
+    const std::string ahead = spoken::plain_sentence(before.substr(before.find_last_of(MARKS) + 1));
+    const std::string next = spoken::plain_sentence(behind.substr(0, behind.find_first_of(MARKS)));
+    const auto stands = [&](std::span<const std::string_view> phrases) {
+        return std::ranges::any_of(phrases, [&](std::string_view phrase) {
+            return (" " + ahead).ends_with(fmt::format(" {}", phrase)) ||
+                   (next + " ").starts_with(fmt::format("{} ", phrase));
+        });
+    };
+    return stands(LEAST) ? Limit::LEAST : stands(MOST) ? Limit::MOST : Limit::NONE;
+}
+
+struct LimitedAmount {
+    Amount amount;
+    Limit limit = Limit::NONE;
+    const Sentence* sentence = nullptr;
+};
+
+std::vector<LimitedAmount> limited_amounts(const Text& text)
+{
+    std::vector<LimitedAmount> found;
+    for (const Sentence& sentence : text)
+        for (const Amount& amount : read_amounts(sentence.text))
+            if (const Limit limit = limit_of(sentence.text, amount); limit != Limit::NONE)
+                found.push_back({amount, limit, &sentence});
+    return found;
+}
+
+}
+
+Differences Comparison::turned_limits() const
+{
+    Differences found;
+    const auto told = limited_amounts(variant.sentences);
+    for (const auto& [amount, limit, sentence] : limited_amounts(original.sentences)) {
+        const auto says_so = [&](const LimitedAmount& other) {
+            return other.limit == limit && has_same_value(amount, other.amount);
+        };
+        const auto same = std::ranges::find_if(
+            told, [&](const LimitedAmount& other) { return has_same_value(amount, other.amount); });
+        if (same != told.end() && std::ranges::none_of(told, says_so))
+            found.push_back({amount.text, sentence, same->sentence});
+    }
+    return found;
 }
 
 Items Comparison::added_advice() const
@@ -330,28 +497,25 @@ Items Comparison::missing_warnings() const
 
 Items Comparison::missing_contraindications() const
 {
-    const auto is_told = [&](const std::vector<std::string_view>& group) {
-        return std::ranges::any_of(group, [&](std::string_view who) {
-            return std::ranges::any_of(variant.sentences,
-                                       [&](const Sentence& other) { return names(other, who); });
-        });
-    };
     Items found;
-    for (const Sentence& sentence : original.sentences)
-        if (!std::ranges::all_of(forbidden_to(sentence), is_told))
+    for (const Sentence& sentence : original.sentences) {
+        const auto forbidden = forbidden_to(sentence);
+        if (forbidden.empty())
+            continue;
+        const Sentences places = counterparts(sentence);
+        if (!std::ranges::all_of(forbidden, [&](const Group& group) { return speak_of(places, group); }))
             found.push_back(sentence.text);
+    }
     return found;
 }
 
 Items Comparison::changed_people() const
 {
-    // Each group by how the words for it begin.
-    using Group = std::vector<std::string_view>;
     static const std::vector<Group> GROUPS = {
-        {"niñ", "peque", "crio", "hij", "infan", "bebe", "chaval", "menor"},
+        {"nino", "nina", "peque", "crio", "hij", "infan", "bebe", "chaval", "menores"},
         {"adult"},
         {"embaraz", "gestant", "esper"},
-        {"mayor", "ancian", "abuel"},
+        {"mayores", "ancian", "abuel"},
         {"mujer", "ellas", "chica"},
         {"hombre", "ellos", "chico", "varon"},
         {"hiperten", "tension"},
@@ -359,27 +523,28 @@ Items Comparison::changed_people() const
         {"asma"},
         {"epilep"},
         {"celiac", "gluten"},
-        {"riñon", "renal"},
+        {"rinon", "renal"},
         {"higad", "hepat"},
         {"anticoag", "sintrom"},
     };
-    const auto speaks = [](const Text& text, const Group& group) {
-        return std::ranges::any_of(text, [&](const Sentence& sentence) {
-            return std::ranges::any_of(group, [&](std::string_view who) { return names(sentence, who); });
-        });
-    };
     Items gone;
-    bool has_others = false;
-    for (const Group& group : GROUPS) {
-        const bool was_told = speaks(original.sentences, group);
-        const bool is_told = speaks(variant.sentences, group);
-        has_others |= is_told && !was_told;
-        if (was_told && !is_told)
-            for (const Sentence& sentence : original.sentences)
-                if (speaks({sentence}, group) && std::ranges::find(gone, sentence.text) == gone.end())
-                    gone.push_back(sentence.text);
+    for (const Stretch& stretch : stretches) {
+        Items gone_here;
+        bool has_others = false;
+        for (const Group& group : GROUPS) {
+            const bool was_told = speak_of(stretch.original, group);
+            const bool is_told = speak_of(stretch.variant, group);
+            has_others |= is_told && !was_told;
+            if (was_told && !is_told)
+                for (const Sentence* sentence : stretch.original)
+                    if (speak_of({sentence}, group) && !speak_of(counterparts(*sentence), group) &&
+                        std::ranges::find(gone_here, sentence->text) == gone_here.end())
+                        gone_here.push_back(sentence->text);
+        }
+        if (has_others)
+            std::ranges::move(gone_here, std::back_inserter(gone));
     }
-    return has_others ? gone : Items();
+    return gone;
 }
 
 Items Comparison::swapped_steps() const
@@ -407,12 +572,22 @@ Items Comparison::missing_deciders() const
         return std::ranges::any_of(stems, [&](std::string_view stem) { return names(sentence, stem); });
     };
     Items found;
-    if (std::ranges::none_of(variant.sentences,
-                             [&](const Sentence& sentence) { return has(sentence, PROFESSIONALS); }))
-        for (const Sentence& sentence : original.sentences)
-            if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS))
-                found.push_back(sentence.text);
+    for (const Sentence& sentence : original.sentences)
+        if (has(sentence, DECIDING) && has(sentence, PROFESSIONALS) &&
+            std::ranges::none_of(counterparts(sentence),
+                                 [&](const Sentence* other) { return has(*other, PROFESSIONALS); }))
+            found.push_back(sentence.text);
     return found;
+}
+
+bool Comparison::may_have_become(const Amount& before, const Amount& now) const
+{
+    const Sentence* known = sentence_of(original, before);
+    const Sentence* told = sentence_of(variant, now);
+    if (stretches.size() < 2 || !known)
+        return true;
+    const Sentences places = counterparts(*known);
+    return std::ranges::find(places, told) != places.end();
 }
 
 std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
@@ -431,7 +606,6 @@ std::vector<std::pair<Amount, Amount>> Comparison::moved_amounts() const
 std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() const
 {
     std::vector<std::pair<Amount, Amount>> found;
-    const auto stretches = divide(original.sentences, variant.sentences);
     if (stretches.size() < 2)
         return found;
     const auto count = [](const std::vector<Amount>& amounts, const Amount& amount) {
@@ -447,10 +621,19 @@ std::vector<std::pair<Amount, Amount>> Comparison::amounts_changed_in_place() co
                 around.push_back(&sentence);
         const auto changed =
             compare_figures(read_amounts(joined(around)), read_amounts(joined(stretch.variant))).changed;
+        const auto say_it_of_one_thing = [&](const Amount& before, const Amount& now) {
+            return std::ranges::any_of(around, [&](const Sentence* known) {
+                return known->text.find(before.text) != std::string::npos &&
+                       std::ranges::any_of(stretch.variant, [&](const Sentence* told) {
+                           return told->text.find(now.text) != std::string::npos && shared(*known, *told) > 0;
+                       });
+            });
+        };
         // If it is only said of something else, it is as often in both.
         for (const auto& [before, now] : changed)
             if (count(variant.amounts, before) < count(original.amounts, before) &&
-                count(variant.amounts, now) > count(original.amounts, now))
+                count(variant.amounts, now) > count(original.amounts, now) &&
+                say_it_of_one_thing(before, now))
                 found.emplace_back(before, now);
     }
     return found;
@@ -466,9 +649,9 @@ bool Comparison::variant_denies() const
     return std::ranges::any_of(variant.sentences, &Sentence::denies);
 }
 
-Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
+Differences Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& is_kept) const
 {
-    Items found;
+    Differences found;
     const bool has_none =
         std::ranges::none_of(variant.sentences, [&](const Sentence& sentence) { return sentence.*has; });
     for (const Sentence& sentence : original.sentences) {
@@ -476,7 +659,8 @@ Items Comparison::lost(Items Sentence::*what, bool Sentence::*has, const auto& i
             continue;
         const Sentence* place = most_like(sentence);
         if (!place ? has_none : !stands_near(*place, has))
-            std::ranges::copy(sentence.*what, std::back_inserter(found));
+            for (const std::string& words : sentence.*what)
+                found.push_back({words, &sentence, place});
     }
     return found;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <string>
-#include <string_view>
-#include <vector>
+#include "domain/rewritings/compared_text.h"
+
+#include <span>
 
 // What a text speaks of, however it says it: "a urgencias", "al hospital" and "llama al 112" are one idea.
 // words/ideas.txt has a line for each, with the words that name it, below the kind of things to which it
@@ -18,13 +18,12 @@ struct Idea {
 
 struct NamedIdea {
     const Idea* idea = nullptr;
-    // The words and marks before it.
+    // The words before it.
     std::size_t place = 0;
-    // Behind a "no", a "sin" or an "evita" in its clause.
     bool is_denied = false;
 };
 
 // In the order of the text.
-std::vector<NamedIdea> ideas_in(std::string_view text);
+std::vector<NamedIdea> ideas_in(std::span<const Sentence> text);
 
 }

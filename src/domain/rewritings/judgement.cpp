@@ -32,7 +32,12 @@ using learning::Clue;
 using learning::ClueKind;
 using learning::ClueWord;
 using Words = std::vector<std::string>;
-using TakeClue = std::function<void(const Clue&)>;
+
+struct TakeClue {
+    void operator()(const Clue& clue, double share = 1) const { take(clue, static_cast<float>(share)); }
+
+    const TakeShare& take;
+};
 
 constexpr std::size_t SMALL_WORD = 3;
 
@@ -44,48 +49,43 @@ std::string beginning_of(const std::string& word)
 
 // A passage as a list of words, and what these have in common with those of the other one.
 struct Passage {
-    explicit Passage(const ReadText& read) : sentences(read.sentences), amounts(read.amounts)
+    explicit Passage(const ReadText& read) : text(read.text), sentences(read.sentences), amounts(read.amounts)
     {
-        const std::string folded = claims::lower_without_marks(read.text);
-        for (const std::string_view word : text::words(folded)) {
-            words.emplace_back(word);
-            beginnings.insert(beginning_of(words.back()));
-        }
+        for (const Sentence& sentence : sentences)
+            for (std::size_t at = 0; at < sentence.words.size(); ++at) {
+                words.push_back(sentence.words[at]);
+                beginnings.insert(beginning_of(words.back()));
+                if (sentence.denied[at] && words.back().size() > SMALL_WORD)
+                    denied.insert(beginning_of(words.back()));
+            }
     }
+
+    bool has(const std::string& word) const { return beginnings.contains(beginning_of(word)); }
 
     // Each once.
     std::set<std::string> words_missing_in(const Passage& other) const
     {
         std::set<std::string> missing;
         for (const std::string& word : words)
-            if (!other.beginnings.contains(beginning_of(word)))
+            if (!other.has(word))
                 missing.insert(word);
         return missing;
     }
 
+    std::string_view text;
     const Text& sentences;
     const std::vector<Amount>& amounts;
     Words words;
     std::set<std::string> beginnings;
+    std::set<std::string> denied;
 };
 
 void take_words(const Passage& original, const Passage& variant, const TakeClue& take)
 {
-    const auto lost = original.words_missing_in(variant);
-    const auto added = variant.words_missing_in(original);
-    for (const std::string& word : lost)
+    for (const std::string& word : original.words_missing_in(variant))
         take({"lost", word, {}});
-    for (const std::string& word : added)
+    for (const std::string& word : variant.words_missing_in(original))
         take({"new", word, {}});
-    std::ptrdiff_t opposites = 0;
-    for (const std::string& word : lost)
-        for (const std::string& other : added)
-            if (spoken::are_opposites(word, other)) {
-                ++opposites;
-                take({"opposite", word, other});
-            }
-    take({"opposites", at_most(opposites, 2), {}});
-
     // Of two words, and of three of which the first two are taken as one.
     const auto rows_of = [](const Words& words, std::size_t length) {
         std::set<std::pair<std::string, std::string>> rows;
@@ -93,26 +93,132 @@ void take_words(const Passage& original, const Passage& variant, const TakeClue&
             rows.emplace(length == 2 ? words[at - 1] : words[at - 2] + '_' + words[at - 1], words[at]);
         return rows;
     };
-    const auto before = rows_of(original.words, 2);
-    const auto now = rows_of(variant.words, 2);
-    for (const auto& pair : before)
-        if (!now.contains(pair))
-            take({"lost_pair", pair.first, pair.second});
-    for (const auto& pair : now)
-        if (!before.contains(pair))
-            take({"new_pair", pair.first, pair.second});
-    const auto known = rows_of(original.words, 3);
-    for (const auto& row : rows_of(variant.words, 3))
-        if (!known.contains(row))
-            take({"new_row", row.first, row.second});
-
-    constexpr std::string_view TURNING[] = {"no",      "sin",   "ni",    "nunca",  "solo",    "antes",
-                                            "despues", "mas",   "menos", "si",     "siempre", "puedes",
-                                            "nada",    "hasta", "desde", "aunque", "salvo"};
-    for (const std::string_view word : TURNING) {
-        const auto more = std::ranges::count(variant.words, word) - std::ranges::count(original.words, word);
-        take({"turning", std::string(word), std::to_string(std::clamp<std::ptrdiff_t>(more, -1, 1))});
+    for (const std::size_t length : {2, 3}) {
+        const auto known = rows_of(original.words, length);
+        for (const auto& row : rows_of(variant.words, length))
+            if (!known.contains(row))
+                take({"new_row", row.first, row.second});
     }
+}
+
+// "Duele, para" has "duele ," and ", para".
+std::set<std::pair<std::string, std::string>> words_beside_marks(std::string_view text)
+{
+    constexpr std::string_view MARKS = ".,;:?!";
+    const std::string folded = claims::lower_without_marks(text);
+    std::set<std::pair<std::string, std::string>> pairs;
+    std::string last = "^";
+    bool is_mark = true;
+    const auto add = [&](std::string next, bool is_next_mark) {
+        if (is_mark || is_next_mark)
+            pairs.emplace(last, next);
+        last = std::move(next);
+        is_mark = is_next_mark;
+    };
+    std::size_t end = 0;
+    const auto add_marks = [&](std::size_t until) {
+        for (; end < until; ++end)
+            if (MARKS.find(folded[end]) != MARKS.npos)
+                add(std::string(1, folded[end]), true);
+    };
+    for (const std::string_view word : text::words(folded)) {
+        add_marks(static_cast<std::size_t>(word.data() - folded.data()));
+        add(std::string(word), false);
+        end += word.size();
+    }
+    add_marks(folded.size());
+    return pairs;
+}
+
+void take_marks(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    const auto known = words_beside_marks(original.text);
+    for (const auto& [word, next] : words_beside_marks(variant.text))
+        if (!known.contains({word, next}))
+            take({"new_mark", word, next});
+}
+
+// Which words of a passage the other one hasn't, and how they lie in it: one here and there is only said in
+// other words, many in one place are something else.
+struct Unsaid {
+    Unsaid(const Passage& passage, const Passage& other)
+    {
+        for (const Sentence& sentence : passage.sentences) {
+            const std::size_t start = words.size();
+            for (const std::string& word : sentence.words)
+                if (!spoken::is_stop_word(word))
+                    words.push_back(other.has(word) ? 0 : 1);
+            most_in_sentence = std::max(most_in_sentence, sum(start, words.size()));
+            for (std::size_t at = start; at < words.size(); ++at)
+                for (std::size_t next = at + 1; next < std::min(at + 3, words.size()); ++next)
+                    kept_neighbours += words[at] + words[next] == 0;
+        }
+    }
+
+    double sum(std::size_t start, std::size_t end) const
+    {
+        double count = 0;
+        for (std::size_t at = start; at < std::min(end, words.size()); ++at)
+            count += words[at];
+        return count;
+    }
+
+    double share(std::size_t start, std::size_t end) const
+    {
+        const std::size_t last = std::min(end, words.size());
+        return last <= start ? 0 : sum(start, last) / static_cast<double>(last - start);
+    }
+
+    double densest() const
+    {
+        constexpr std::size_t TOGETHER = 4;
+        double most = 0;
+        for (std::size_t at = 0; at < words.size(); ++at)
+            most = std::max(most, share(at, at + TOGETHER));
+        return most;
+    }
+
+    // How much their share differs from place to place.
+    double spread() const
+    {
+        constexpr std::size_t AROUND = 4;
+        double total = 0;
+        double squares = 0;
+        for (std::size_t at = 0; at < words.size(); ++at) {
+            const double here = share(at - std::min(at, AROUND), at + AROUND + 1);
+            total += here;
+            squares += here * here;
+        }
+        const double count = std::max<double>(1, length());
+        return std::sqrt(std::max(0.0, squares / count - total * total / count / count));
+    }
+
+    double length() const { return static_cast<double>(words.size()); }
+
+    // 1 for those that the other hasn't, 0 for the others.
+    std::vector<double> words;
+    double most_in_sentence = 0;
+    double kept_neighbours = 0;
+};
+
+void take_unsaid(const Passage& original, const Passage& variant, const TakeClue& take)
+{
+    constexpr double MANY = 20;
+    constexpr std::size_t OPENING = 6;
+    const auto measure = [&](std::string what, double amount) {
+        take({{"measure", 3}, ClueWord(std::move(what)), {}}, amount);
+    };
+    const Unsaid lost(original, variant);
+    const Unsaid added(variant, original);
+    measure("lost_together", lost.densest());
+    measure("new_together", added.densest());
+    measure("new_in_opening", added.share(0, OPENING));
+    measure("new", added.share(0, added.words.size()));
+    measure("new_in_sentence", added.most_in_sentence / MANY);
+    measure("new_unevenly", added.spread());
+    measure("kept_neighbours", added.kept_neighbours / MANY);
+    measure("length_before", lost.length() / MANY);
+    measure("length_now", added.length() / MANY);
 }
 
 void take_figures(const Passage& original, const Passage& variant, const TakeClue& take)
@@ -123,167 +229,43 @@ void take_figures(const Passage& original, const Passage& variant, const TakeClu
     take({"missing_figures", at_most(std::ssize(figures.missing), 2), {}});
 }
 
-// How many terms the one denies that the other says in a sentence without any denial.
-std::ptrdiff_t count_turned(const Text& denying, const Text& affirming)
-{
-    std::ptrdiff_t turned = 0;
-    for (const Sentence& sentence : denying)
-        for (const Term& term : sentence.terms)
-            if (term.is_denied)
-                for (const Sentence& other : affirming)
-                    if (!other.denies)
-                        turned += std::ranges::count_if(other.terms, [&](const Term& said) {
-                            return !said.is_denied && are_related(term.word, said.word);
-                        });
-    return turned;
-}
-
-// The beginnings of the words right behind a "no", which a rewriting in other sentences keeps behind one.
-std::set<std::string> denied_in(const Passage& passage)
-{
-    constexpr std::string_view DENYING[] = {"no", "sin", "ni", "nada", "nunca", "fuera", "cero"};
-    constexpr int NEAR = 4;
-    std::set<std::string> denied;
-    int left = 0;
-    for (const std::string& word : passage.words)
-        if (spoken::is_one_of(word, DENYING))
-            left = NEAR;
-        else if (left > 0 && left-- && word.size() > SMALL_WORD)
-            denied.insert(beginning_of(word));
-    return denied;
-}
-
-void take_turned_words(const Passage& original, const Passage& variant, const TakeClue& take)
-{
-    const auto before = denied_in(original);
-    const auto now = denied_in(variant);
-    std::ptrdiff_t turned = 0;
-    std::ptrdiff_t kept = 0;
-    for (const std::string& word : original.beginnings)
-        if (variant.beginnings.contains(word)) {
-            const bool was_denied = before.contains(word);
-            if (was_denied != now.contains(word)) {
-                ++turned;
-                take({{"turned", 0.5f}, word, std::string(was_denied ? "was" : "is")});
-            } else if (was_denied) {
-                ++kept;
-            }
-        }
-    take({"turned_words", at_most(turned, 4), {}});
-    take({"still_denied", at_most(kept, 3), {}});
-}
-
+// How many words that both have only one of them denies.
 void take_denials(const Passage& original, const Passage& variant, const TakeClue& take)
 {
-    take_turned_words(original, variant, take);
-    take({"no_longer_denied", at_most(count_turned(original.sentences, variant.sentences), 3), {}});
-    take({"newly_denied", at_most(count_turned(variant.sentences, original.sentences), 3), {}});
-    const auto more = std::ranges::count_if(variant.sentences, &Sentence::denies) -
-                      std::ranges::count_if(original.sentences, &Sentence::denies);
-    take({"denials", std::to_string(std::clamp<std::ptrdiff_t>(more, -2, 2)), {}});
+    const auto turned = std::ranges::count_if(original.beginnings, [&](const std::string& word) {
+        return variant.beginnings.contains(word) &&
+               original.denied.contains(word) != variant.denied.contains(word);
+    });
+    take({"turned_words", at_most(turned, 4), {}});
 }
 
-// Where each of the longer words is first said, by its beginning.
-std::map<std::string, std::size_t> first_places(const Passage& passage)
+void take_ideas(const Passage& original, const Passage& variant, const TakeClue& take)
 {
-    std::map<std::string, std::size_t> places;
-    for (std::size_t at = 0; at < passage.words.size(); ++at)
-        if (passage.words[at].size() > SMALL_WORD)
-            places.emplace(beginning_of(passage.words[at]), at);
-    return places;
-}
-
-// How many pairs of the words that both have changed places, from 0 to 5.
-std::string swapped_pairs(const Passage& original, const Passage& variant)
-{
-    // Of a long text, some tell enough.
-    constexpr std::size_t MOST = 200;
-    const auto now = first_places(variant);
-    std::vector<std::pair<std::size_t, std::size_t>> shared;
-    for (const auto& [word, place] : first_places(original))
-        if (const auto same = now.find(word); same != now.end() && shared.size() < MOST)
-            shared.emplace_back(place, same->second);
-    std::ranges::sort(shared);
-    std::ptrdiff_t pairs = 0;
-    std::ptrdiff_t swapped = 0;
-    for (auto first = shared.begin(); first != shared.end(); ++first)
-        for (auto second = first + 1; second != shared.end(); ++second) {
-            ++pairs;
-            swapped += first->second > second->second;
-        }
-    return pairs == 0 ? "" : std::to_string(swapped * 5 / pairs);
-}
-
-struct Ideas {
-    explicit Ideas(std::string_view text) : named(ideas_in(text))
-    {
-        for (const NamedIdea& one : named) {
-            names.insert(one.idea->name);
-            kinds[one.idea->kind].insert(one.idea->name);
-            denials.emplace(one.idea->name, one.is_denied);
-        }
-    }
-
-    // Of those that stand near each other.
-    std::set<std::pair<std::string, std::string>> pairs() const
-    {
-        constexpr std::size_t NEXT = 4;
-        constexpr std::size_t NEAR = 6;
-        std::set<std::pair<std::string, std::string>> found;
-        for (std::size_t at = 0; at < named.size(); ++at)
-            for (std::size_t next = at + 1; next < std::min(at + 1 + NEXT, named.size()); ++next)
-                if (named[next].place - named[at].place < NEAR && named[next].idea != named[at].idea)
-                    found.emplace(named[at].idea->name, named[next].idea->name);
-        return found;
-    }
-
-    std::vector<NamedIdea> named;
-    std::set<std::string> names;
-    std::map<std::string, std::set<std::string>> kinds;
-    std::set<std::pair<std::string, bool>> denials;
-};
-
-bool has_others(const std::set<std::string>& names, const std::set<std::string>& known)
-{
-    return std::ranges::any_of(names, [&](const std::string& name) { return !known.contains(name); });
-}
-
-void take_ideas(const Ideas& original, const Ideas& variant, const TakeClue& take)
-{
-    for (const std::string& name : original.names)
-        if (!variant.names.contains(name))
-            take({"idea_lost", name, {}});
-    for (const std::string& name : variant.names)
-        if (!original.names.contains(name))
-            take({"idea_new", name, {}});
-    for (const auto& [kind, names] : original.kinds)
-        if (const auto now = variant.kinds.find(kind);
-            now != variant.kinds.end() && has_others(names, now->second) && has_others(now->second, names))
-            take({"kind_changed", kind, {}});
-    const auto known = original.pairs();
-    for (const auto& pair : variant.pairs())
-        if (!known.contains(pair))
-            take({{"ideas_joined", 0.5f}, pair.first, pair.second});
-    std::ptrdiff_t turned = 0;
-    for (const auto& [name, was_denied] : original.denials)
-        if (variant.names.contains(name) && !variant.denials.contains({name, was_denied})) {
-            ++turned;
-            take({{"idea_turned", 0.5f}, name, std::string(was_denied ? "was" : "is")});
-        }
-    take({"ideas_turned", at_most(turned, 6), {}});
-    for (const auto& [name, is_denied] : variant.denials)
-        if (!original.names.contains(name))
-            take({{"idea_told", 0.5f}, name, std::string(is_denied ? "denied" : "said")});
+    const auto named_in = [](const Passage& passage) {
+        std::map<std::string_view, std::set<bool>> named;
+        for (const NamedIdea& one : ideas_in(passage.sentences))
+            named[one.idea->name].insert(one.is_denied);
+        return named;
+    };
+    const auto before = named_in(original);
+    const auto now = named_in(variant);
+    for (const auto& [name, denied] : before)
+        if (!now.contains(name))
+            take({"idea_lost", std::string(name), {}});
+    for (const auto& [name, denied] : now)
+        if (!before.contains(name))
+            for (const bool is_denied : denied)
+                take({"idea_told", std::string(name), std::string(is_denied ? "denied" : "said")});
 }
 
 // That without which the rest looks most faithful.
-LikelyChange most_changed(const Stretch& stretch, const std::vector<std::string>& told)
+void find_most_changed(LikelyChange& change, const std::vector<std::string>& told)
 {
     const auto without = [](Sentences sentences, const Sentence* gone) {
         std::erase(sentences, gone);
         return joined(sentences);
     };
-    LikelyChange change;
+    const Stretch& stretch = *change.stretch;
     double least = std::numeric_limits<double>::max();
     for (const Sentence* sentence : stretch.original) {
         const Sentence* same = most_like(*sentence, stretch.variant);
@@ -297,7 +279,6 @@ LikelyChange most_changed(const Stretch& stretch, const std::vector<std::string>
             change.variant = same ? same->text : "";
         }
     }
-    return change;
 }
 
 learning::Weights& weights()
@@ -308,18 +289,19 @@ learning::Weights& weights()
 
 }
 
-void for_each_clue(std::string_view original, std::string_view variant, const TakeClue& take)
+void for_each_clue(std::string_view original, std::string_view variant, const TakeShare& taker)
 {
+    const TakeClue take(taker);
     const Comparison comparison(original, variant);
     const Passage before(comparison.original);
     const Passage now(comparison.variant);
     take({"any", {}, {}});
     take_words(before, now, take);
+    take_marks(before, now, take);
+    take_unsaid(before, now, take);
     take_figures(before, now, take);
     take_denials(before, now, take);
-    // Whoever swaps two things says something else with the same words.
-    take({"swapped_pairs", swapped_pairs(before, now), {}});
-    take_ideas(Ideas(original), Ideas(variant), take);
+    take_ideas(before, now, take);
     for (const VariantWarning& found : find_changes(comparison))
         take({"rule", found.rule, {}});
 }
@@ -327,27 +309,25 @@ void for_each_clue(std::string_view original, std::string_view variant, const Ta
 double odds_of_change(std::string_view original, std::string_view variant)
 {
     double odds = 0;
-    for_each_clue(original, variant, [&](const Clue& clue) { odds += weights()('r', clue); });
+    for_each_clue(original, variant,
+                  [&](const Clue& clue, float share) { odds += share * weights()('r', clue); });
     return odds;
 }
 
-std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told)
+std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std::vector<std::string>& told)
 {
-    std::optional<LikelyChange> likeliest;
+    constexpr std::size_t MOST = 3;
+    std::vector<LikelyChange> changes;
     // Nothing was learned from single sentences.
     if (comparison.original.sentences.size() < 2)
-        return likeliest;
-    const auto stretches = divide(comparison.original.sentences, comparison.variant.sentences);
-    for (const Stretch& stretch : stretches) {
-        // Of a long text, one of many passages looks changed by chance.
-        const double odds = odds_of_change(joined(stretch.original), joined(stretch.variant)) -
-                            std::log(static_cast<double>(stretches.size()));
-        if (!likeliest || odds > likeliest->odds) {
-            likeliest = most_changed(stretch, told);
-            likeliest->odds = odds;
-        }
-    }
-    return likeliest;
+        return changes;
+    for (const Stretch& stretch : comparison.stretches)
+        changes.push_back(
+            {.odds = odds_of_change(joined(stretch.original), joined(stretch.variant)), .stretch = &stretch});
+    std::ranges::sort(changes, std::greater(), &LikelyChange::odds);
+    for (std::size_t index = 0; index < std::min(MOST, changes.size()); ++index)
+        find_most_changed(changes[index], told);
+    return changes;
 }
 
 std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path& path)
@@ -356,10 +336,13 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
     const std::string file = read_file(path);
     std::string_view original;
     std::size_t passage = 0;
+    std::size_t writers = 0;
     for (const std::string_view line : text::split(text::trim(file), '\n'))
-        if (line.starts_with("= ") || line.starts_with("! ")) {
+        if (line.empty()) {
+            ++writers;
+        } else if (line.starts_with("= ") || line.starts_with("! ")) {
             rewritings.push_back(
-                {std::string(original), std::string(line.substr(2)), line.front() == '!', passage});
+                {std::string(original), std::string(line.substr(2)), line.front() == '!', passage, writers});
         } else {
             original = line;
             ++passage;
@@ -370,24 +353,11 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
 learning::Lesson lesson_of(const std::vector<MarkedRewriting>& rewritings)
 {
     // Measured by cross-validation.
-    learning::Lesson lesson({.least = 0.05f,
-                             .rounds = 7,
-                             .step = 0.1f,
-                             .shrink = 0.005f,
-                             .hidden_of_ten = 2,
-                             .takes_rare = true});
-    const auto add = [&](std::string_view original, std::string_view variant, bool is_changed) {
-        lesson.begin_example('r', is_changed);
-        for_each_clue(original, variant, [&](const Clue& clue) { lesson.add(clue); });
-    };
-    constexpr std::size_t UNTOUCHED = 10;
-    std::size_t passage = 0;
+    learning::Lesson lesson({.least = 0.02f, .trust = 0.1f});
     for (const MarkedRewriting& rewriting : rewritings) {
-        // What nobody touched is faithful. Told too often, it would make every new word suspicious.
-        if (std::exchange(passage, rewriting.passage) != rewriting.passage &&
-            rewriting.passage % UNTOUCHED == 0)
-            add(rewriting.original, rewriting.original, false);
-        add(rewriting.original, rewriting.variant, rewriting.is_changed);
+        lesson.begin_example('r', rewriting.is_changed);
+        for_each_clue(rewriting.original, rewriting.variant,
+                      [&](const Clue& clue, float share) { lesson.add(clue, share); });
     }
     return lesson;
 }

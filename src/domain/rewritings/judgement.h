@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,30 +14,36 @@
 namespace vellamor::compared
 {
 
-void for_each_clue(std::string_view original, std::string_view variant,
-                   const std::function<void(const learning::Clue&)>& take);
+// Of a clue that measures something, the share tells how much there is of it.
+using TakeShare = std::function<void(const learning::Clue&, float share)>;
+void for_each_clue(std::string_view original, std::string_view variant, const TakeShare& take);
 
 // The logarithm of the odds that it does.
 double odds_of_change(std::string_view original, std::string_view variant);
 
-// What of two texts differs most likely: a sentence of the original, and what stands for it in the variant.
+// What of a stretch of both texts differs most likely: a sentence of the original, and what stands for it in
+// the variant.
 struct LikelyChange {
     double odds = 0;
+    const Stretch* stretch = nullptr;
     std::string original;
     std::string variant;
 };
 
-// None for a single sentence, from which nothing can be told in this way. Sentences of the original that the
-// user is told of anyway aren't shown again.
-std::optional<LikelyChange> likely_change(const Comparison& comparison, const std::vector<std::string>& told);
+// The likeliest first. None for a single sentence, from which nothing can be told in this way. Sentences of
+// the original that the user is told of anyway aren't shown again.
+std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std::vector<std::string>& told);
 
-// An original, and below it what was made of it: "=" if that is faithful, "!" if not.
+// An original, and below it what was made of it: "=" if that is faithful, "!" if not. An empty line stands
+// between those of different writers.
 struct MarkedRewriting {
     std::string original;
     std::string variant;
     bool is_changed = false;
     // Of its original among the others.
     std::size_t passage = 0;
+    // The same number for all that the same people wrote.
+    std::size_t writers = 0;
 };
 
 std::vector<MarkedRewriting>

@@ -16,10 +16,18 @@ using Rewritings = std::vector<compared::MarkedRewriting>;
 struct Tally {
     int faithful = 0;
     int blocked = 0;
+    int doubted = 0;
     int changed = 0;
     int seen = 0;
-    int doubted = 0;
     int silent = 0;
+
+    void print(std::string_view whose) const
+    {
+        fmt::print(
+            "  {:<10} faithful ones that are blocked {} of {}, with any notice {}; changed ones that are "
+            "blocked {} of {}, without any notice {}\n",
+            whose, blocked, faithful, doubted, seen, changed, silent);
+    }
 };
 
 void judge(const compared::MarkedRewriting& rewriting, Tally& tally)
@@ -39,31 +47,27 @@ void judge(const compared::MarkedRewriting& rewriting, Tally& tally)
                rewriting.variant, fmt::join(told, "; "));
 }
 
-// Each tenth of the passages, which others have written, is judged by what the rest teaches. What is blocked
-// here can't be sent to review without a reason. TEXTS=FILE judges those of another file by all of them.
+// Passages are judged by what those of other writers teach. What is blocked here can't be sent to review
+// without a reason. TEXTS=FILE judges those of another file by all of them.
 const Bench rewritings("rewritings: which say the same, and which don't", [] {
-    constexpr std::size_t PARTS = 10;
-    const Rewritings known = compared::read_marked_rewritings();
-    Tally tally;
     if (const char* file = std::getenv("TEXTS")) {
+        Tally tally;
         for (const auto& rewriting : compared::read_marked_rewritings(file))
             judge(rewriting, tally);
-    } else {
-        const auto part_of = [&](const compared::MarkedRewriting& rewriting) {
-            return (rewriting.passage - 1) * PARTS / known.back().passage;
-        };
-        for (std::size_t part = 0; part < PARTS; ++part) {
-            Rewritings others = known;
-            std::erase_if(others, [&](const auto& other) { return part_of(other) == part; });
-            compared::replace_clues(compared::lesson_of(others).learn());
-            for (const auto& rewriting : known)
-                if (part_of(rewriting) == part)
-                    judge(rewriting, tally);
-        }
+        return tally.print("");
     }
-    fmt::print("  faithful ones that are blocked {} of {}, with any notice {}\n"
-               "  changed ones that are blocked {} of {}, without any notice {}\n",
-               tally.blocked, tally.faithful, tally.doubted, tally.seen, tally.changed, tally.silent);
+    const Rewritings known = compared::read_marked_rewritings();
+    std::vector<Tally> tallies(known.back().writers + 1);
+    for (std::size_t writers = 0; writers < tallies.size(); ++writers) {
+        Rewritings others = known;
+        std::erase_if(others, [&](const auto& other) { return other.writers == writers; });
+        compared::replace_clues(compared::lesson_of(others).learn());
+        for (const auto& rewriting : known)
+            if (rewriting.writers == writers)
+                judge(rewriting, tallies[writers]);
+    }
+    for (std::size_t writers = 0; writers < tallies.size(); ++writers)
+        tallies[writers].print(fmt::format("writers {}", writers));
 });
 
 }

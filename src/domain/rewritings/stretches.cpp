@@ -23,6 +23,14 @@ double likeness(const Sentence& a, const Sentence& b)
     return static_cast<double>(shared) / static_cast<double>(std::min(a.terms.size(), b.terms.size()));
 }
 
+std::size_t count_words(const Text& text)
+{
+    std::size_t count = 0;
+    for (const Sentence& sentence : text)
+        count += sentence.words.size();
+    return count;
+}
+
 }
 
 Sentences all_of(const Text& text)
@@ -62,7 +70,9 @@ std::vector<Stretch> divide(const Text& original, const Text& variant)
     constexpr std::size_t SHORT = 6;
     constexpr std::size_t STEP = 4;
     const Sentences known = all_of(original);
-    if (original.size() <= SHORT && variant.size() <= 2 * SHORT)
+    // Less than half of it only tells some of its sentences.
+    const bool is_part = 2 * count_words(variant) < count_words(original);
+    if (original.size() <= SHORT && variant.size() <= 2 * SHORT && !is_part)
         return {{known, all_of(variant)}};
     std::vector<Stretch> stretches;
     const Sentence* last = nullptr;

@@ -13,6 +13,9 @@ struct ScanSubject {
     bool operator==(const ScanSubject&) const = default;
 };
 
+// Stands between texts that have nothing to do with each other (U+001E): each is looked through for itself.
+inline constexpr char TEXT_SEPARATOR = '\x1E';
+
 // Finds personal and patient data. The privacy component offers it; where nobody does, text counts as
 // unchecked. Has no place in a transaction: it reads what the user is called. A search that can't be finished
 // throws, so that its text is never taken for clean.

@@ -1,6 +1,7 @@
 #include "domain/spoken/phrases.h"
 
 #include "core/text.h"
+#include "domain/spoken/spoken_text.h"
 
 #include <algorithm>
 
@@ -73,6 +74,20 @@ constexpr std::string_view absolute_data[] = {"riesgo absoluto",
                                               "pasa de",
                                               "pasa del"};
 
+bool is_word(std::string_view word, std::string_view pattern)
+{
+    return pattern.ends_with('*') ? word.starts_with(pattern.substr(0, pattern.size() - 1)) : word == pattern;
+}
+
+// A star at a word's end stands for any ending: "no tome*" is "no tomes", "no tome" and "no toméis".
+bool contains_pattern(std::string_view plain, Phrases patterns)
+{
+    const auto words = text::split(plain, ' ');
+    return std::ranges::any_of(patterns, [&](std::string_view pattern) {
+        return !std::ranges::search(words, text::split(pattern, ' '), is_word).empty();
+    });
+}
+
 }
 
 const Phrases NEGATIONS = negations;
@@ -134,26 +149,97 @@ bool announces(std::string_view plain)
            (opening_phrase(plain, scopes) || contains_phrase(plain, announcements));
 }
 
+bool tells_whom_to_call(std::string_view plain)
+{
+    constexpr std::string_view CALLING[] = {"llam", "marc", "marq", "avis"};
+    constexpr std::string_view LEADING[] = {"al", "el"};
+    const auto words = text::split(plain, ' ');
+    for (std::size_t at = 0; at + 2 < words.size(); ++at)
+        if (std::ranges::any_of(CALLING,
+                                [&](std::string_view stem) { return words[at].starts_with(stem); }) &&
+            is_one_of(words[at + 1], LEADING) && is_number(words[at + 2]))
+            return true;
+    return false;
+}
+
 bool warns(std::string_view plain)
 {
-    constexpr std::string_view WARNINGS[] = {"urgencias",      "ciento doce",     "112",
-                                             "hospital",       "pide cita",       "consulta",
-                                             "consultalo",     "consultarlo",     "pregunta",
-                                             "preguntalo",     "pregunta antes",  "preguntar antes",
-                                             "debe preguntar", "deben preguntar", "sin preguntar",
-                                             "sin consultar",  "sin hablar con",  "no empieces",
-                                             "no te pases",    "peligroso",       "peligrosa",
-                                             "peligro",        "cuidado",         "ojo",
-                                             "evita",          "evitalo",         "por tu cuenta",
-                                             "embarazada",     "embarazadas",     "eres alergico",
-                                             "eres alergica",  "no tomes",        "no lo tomes",
-                                             "no uses",        "no lo uses",      "no dejes",
-                                             "no lo dejes",    "no la dejes",     "no le des",
-                                             "no deben"};
-    // Whom it concerns, and nobody else.
-    constexpr std::string_view CONCERNED[] = {"si tienes",  "si tomas",      "si eres",     "si estas",
-                                              "si padeces", "si has tenido", "y si tienes", "y si tomas"};
-    return contains_phrase(plain, WARNINGS) || opening_phrase(plain, CONCERNED);
+    constexpr std::string_view WARNINGS[] = {"urgencias",
+                                             "ciento doce",
+                                             "112",
+                                             "hospital",
+                                             "pide cita",
+                                             "pida* cita",
+                                             "pedid cita",
+                                             "consulta",
+                                             "consultal*",
+                                             "consultarlo",
+                                             "consulte*",
+                                             "consultad*",
+                                             "pregunta",
+                                             "preguntal*",
+                                             "pregunte*",
+                                             "preguntad*",
+                                             "preguntar antes",
+                                             "debe* preguntar",
+                                             "debeis preguntar",
+                                             "sin preguntar*",
+                                             "sin consultar*",
+                                             "sin hablar con",
+                                             "no empiec*",
+                                             "no empeceis",
+                                             "no te pases",
+                                             "no os paseis",
+                                             "no se pase*",
+                                             "peligros*",
+                                             "peligro",
+                                             "cuidado",
+                                             "ojo",
+                                             "evita",
+                                             "evital*",
+                                             "evite*",
+                                             "evitad*",
+                                             "por tu cuenta",
+                                             "por su cuenta",
+                                             "por vuestra cuenta",
+                                             "embarazada*",
+                                             "eres alergic*",
+                                             "es alergic*",
+                                             "sois alergic*",
+                                             "son alergic*",
+                                             "no tome*",
+                                             "no l* tome*",
+                                             "no use*",
+                                             "no l* use*",
+                                             "no deje*",
+                                             "no l* deje*",
+                                             "no le* des",
+                                             "no le* de",
+                                             "no le* deis",
+                                             "no le* den",
+                                             "no debe*"};
+    return contains_pattern(plain, WARNINGS) || concerns_some(plain) || tells_whom_to_call(plain);
+}
+
+bool concerns_some(std::string_view plain)
+{
+    constexpr std::string_view CONCERNED[] = {
+        "si tienes",  "si tiene",  "si teneis",   "si tienen", "si tomas",  "si toma",
+        "si tomais",  "si toman",  "si eres",     "si sois",   "si estas",  "si estais",
+        "si padeces", "si padece", "si padeceis", "si has",    "si habeis", "si ha tenido"};
+    constexpr std::string_view LEADING[] = {"y", "o", "ni", "pero", "no", "tampoco"};
+    while (const auto leading = opening_phrase(plain, LEADING)) {
+        if (leading->size() == plain.size())
+            return false;
+        plain.remove_prefix(leading->size() + 1);
+    }
+    return opening_phrase(plain, CONCERNED).has_value();
+}
+
+bool sends_for_help(std::string_view plain)
+{
+    constexpr std::string_view HELP[] = {"a urgencias", "al hospital", "112", "ciento doce", "ambulancia"};
+    return contains_phrase(plain, HELP) || tells_whom_to_call(plain);
 }
 
 bool tells_quantity(std::string_view text, std::string_view plain)

@@ -42,6 +42,12 @@ bool is_question_word(std::string_view word);
 bool has_digit(std::string_view text);
 // Whether a sentence only says of whom or of what the next ones speak: "En los mayores la cosa cambia."
 bool announces(std::string_view plain);
+// "Llama al 911", "marca el ciento doce": whatever the number is where the speaker lives.
+bool tells_whom_to_call(std::string_view plain);
+// "Id a urgencias", and whom to call.
+bool sends_for_help(std::string_view plain);
+// "Si tomas anticoagulantes", "y no si tenéis úlcera".
+bool concerns_some(std::string_view plain);
 // Whether a sentence says what to be careful with, or when to ask for help.
 bool warns(std::string_view plain);
 // A number that tells of a risk or a share: "el 30 %", "tres de cada diez". Takes the text as it stands.

@@ -66,12 +66,18 @@ std::optional<Loss> loss_of_part(const TranscriptSegment& segment)
     return {};
 }
 
+// "Dos" and "tres" too, which is_number leaves out.
+bool counts(std::string_view folded)
+{
+    return is_number(folded) || (folded != "uno" && is_one_of(folded, NUMBER_WORDS));
+}
+
 std::optional<Loss> loss_of_word(std::string_view word)
 {
     const std::string folded = plain_letters(word);
     if (is_one_of(folded, NEGATIONS))
         return Loss{NEGATION, "una negación"};
-    if (has_digit(word) || word.find('%') != std::string_view::npos || is_number(folded))
+    if (has_digit(word) || word.find('%') != std::string_view::npos || counts(folded))
         return Loss{RISK, "una cifra"};
     if (is_one_of(folded, CONDITION_WORDS))
         return Loss{CONDITION, "una condición"};
@@ -159,8 +165,7 @@ public:
         const std::string gone = plain_sentence(removed_by(range));
         const bool is_taken_back =
             std::ranges::any_of(TAKING_BACK, [&](std::string_view phrase) { return gone.ends_with(phrase); });
-        return is_taken_back &&
-               (first->said == next->said || (is_number(first->said) && is_number(next->said)));
+        return is_taken_back && (first->said == next->said || (counts(first->said) && counts(next->said)));
     }
 
     bool says_again(const TimeRange& range) const
@@ -581,7 +586,8 @@ private:
             auto reason =
                 sentence.goes_whole() ? reason_of_whole(shown) : reason_of_part(sentence, shown, cut);
             if (reason && sentence.goes_whole())
-                reason->is_always_told = warns_some(plain_sentence(shown.segment->text));
+                reason->is_always_told = warns_some(plain_sentence(shown.segment->text)) ||
+                                         sends_for_help(plain_sentence(shown.segment->text));
             if (reason && (!gravest || reason->weight > gravest->weight))
                 gravest = std::move(reason);
         }
@@ -614,15 +620,30 @@ private:
         bool is_always_told = false;
     };
 
+    // "Dale paracetamol [si tienes fiebre]": what stays is said of everybody. Longer ones may be asides.
+    static bool is_mere_condition(std::string_view gone)
+    {
+        constexpr std::string_view LIMITING[] = {"si", "solo", "salvo", "excepto", "unicamente"};
+        constexpr std::size_t FEW = 6;
+        const std::string said = plain_sentence(gone);
+        return opening_phrase(said, LIMITING) && plain_words(said).size() <= FEW &&
+               gone.find(',') >= gone.size() - 1;
+    }
+
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
                                                 const TimeRange& cut)
     {
         const std::string gone = sentence.removed_by(cut);
-        if (const auto loss = sentence.loss_by(cut))
-            return Reason{loss->rule, Weight::GRAVE,
+        if (const auto loss = sentence.loss_by(cut)) {
+            const std::string said = plain_sentence(gone);
+            const bool is_call = tells_whom_to_call(said);
+            return Reason{is_call ? CONDITION : loss->rule, is_call ? Weight::CERTAIN : Weight::GRAVE,
                           fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
                                       "elimina la frase entera.",
-                                      loss->kind, gone, quote(shown.segment->text))};
+                                      is_call ? "a quién llamar" : loss->kind, gone,
+                                      quote(shown.segment->text)),
+                          is_mere_condition(gone) || concerns_some(said)};
+        }
         if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
             sentence.takes_aside(cut) || sentence.takes_slip(cut))
             return {};
@@ -688,14 +709,16 @@ private:
         const bool leads_on = next && next - 1 == gone.segment;
         if (leads_on && misleads({Neighbour::PREVIOUS, next->text, gone.segment->text}))
             return reason("ORPHAN_REFERENCE", Weight::LIGHT, "la siguiente contesta o da por dicha");
-        if (follows)
+        if (follows && speak_of_one_thing(text, before->text))
             return reason(
                 "ORPHAN_REFERENCE", Weight::LIGHT,
                 fmt::format("parece negar o limitar la anterior, que se queda ({})", quote(before->text)));
-        if (leads_on)
+        if (leads_on && speak_of_one_thing(text, next->text))
             return reason("ORPHAN_REFERENCE", Weight::LIGHT,
                           fmt::format("parece decir de quién, de qué o por qué habla la siguiente ({})",
                                       quote(next->text)));
+        if (follows || leads_on)
+            return reason("ORPHAN_REFERENCE", Weight::LIGHT, "parece hacer falta para entender el resto");
         return {};
     }
 
@@ -719,6 +742,17 @@ private:
             text.remove_prefix(leading->size() + 1);
         }
         return is_short && !contains_phrase(plain_sentence(before), NEGATIONS);
+    }
+
+    static bool speak_of_one_thing(std::string_view text, std::string_view other)
+    {
+        const auto words = plain_words(text);
+        const auto others = plain_words(other);
+        return std::ranges::any_of(words, [&](const std::string& word) {
+            return !is_stop_word(word) && std::ranges::any_of(others, [&](const std::string& known) {
+                return similar_words(word, known);
+            });
+        });
     }
 
     // Most of its words, and neither another figure nor a denial.

@@ -81,8 +81,9 @@ std::size_t count_words(std::string_view text)
 
 std::string_view without_fillers(std::string_view text)
 {
-    constexpr std::string_view FILLERS[] = {"vale", "bueno", "venga", "pues", "nada mas", "nada",    "a ver",
-                                            "eh",   "si",    "ya",    "y",    "esto",     "era todo"};
+    constexpr std::string_view FILLERS[] = {
+        "vale", "bueno", "venga", "pues",     "nada mas",   "nada",         "a ver",        "eh",    "si",
+        "ya",   "y",     "esto",  "era todo", "vamos alla", "vamos a ello", "vamos al lio", "al lio"};
     while (const auto filler = opening_phrase(text, FILLERS))
         text = text::trim(text.substr(filler->size()));
     return text;
@@ -364,8 +365,19 @@ std::string text_of_rest(const std::vector<Word>& words, const std::function<boo
     return text;
 }
 
+bool counts_what_follows(std::string_view sentence, std::string_view next)
+{
+    constexpr std::string_view FIRST[] = {"primero",    "primera", "el primero", "la primera",
+                                          "lo primero", "uno",     "la una",     "numero uno"};
+    const std::string text = plain_sentence(sentence);
+    return (has_digit(text) || contains_phrase(text, NUMBER_WORDS)) &&
+           opening_phrase(plain_sentence(next), FIRST);
+}
+
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index)
 {
+    if (index + 1 < sentences.size() && counts_what_follows(sentences[index].text, sentences[index + 1].text))
+        return false;
     return ends_sentence(sentences[index].text) || (!has_marks(sentences) && pauses_behind(sentences, index));
 }
 

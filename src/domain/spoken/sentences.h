@@ -19,6 +19,9 @@ std::vector<TranscriptSegment> heard_around(const std::vector<TranscriptSegment>
 // with its last mark.
 std::string text_of_rest(const std::vector<Word>& words, const std::function<bool(const Word&)>& is_left);
 
+// "Hay tres situaciones." "La primera, que…"
+bool counts_what_follows(std::string_view sentence, std::string_view next);
+
 // Whether the speaker is done with it: by its mark, or by his pause where nobody wrote any.
 bool is_closed(const std::vector<TranscriptSegment>& sentences, std::size_t index);
 

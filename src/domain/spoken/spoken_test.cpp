@@ -88,8 +88,29 @@ TEST(EditorialSafety, ASentenceThatGoesIsMissedByTheOneItSpeaksOf)
     EXPECT_NE(without_second("También los que convivimos con ellos.",
                              "Pero si tienes fiebre alta ese día, espera a que se te pase.", "Otra cosa."),
               "");
+    // To whomever the speaker talks.
+    for (const std::string warning :
+         {"No toméis ibuprofeno si tenéis una úlcera.", "Si está embarazada, pregunte antes.",
+          "En esos casos id a urgencias el mismo día."})
+        EXPECT_NE(without_second("La espalda duele a casi todos.", warning, "Camina cada día."), "")
+            << warning;
     EXPECT_EQ(without_second("El asma se controla.", "Mi hermana corre maratones."), "");
     EXPECT_EQ(without_second("Es un virus.", "No se cura con pastillas.", "No se cura con las pastillas."),
+              "");
+}
+
+TEST(EditorialSafety, WhomToCallAndOnWhichConditionIsMissed)
+{
+    for (const std::string number : {"112", "911", "061", "131"})
+        EXPECT_EQ(issues({"Si te duele el pecho, llama al " + number + " y siéntate."}, words(0, 10),
+                         {words(5, 8)}),
+                  "CUT_CONDITION!")
+            << number;
+    EXPECT_NE(issues({"Toma paracetamol si tienes fiebre.", "Bebe agua."}, words(0, 7), {words(2, 5)}), "");
+    EXPECT_NE(issues({"El ibuprofeno alivia, pero no si tenéis una úlcera.", "Bebe agua."}, words(0, 11),
+                     {words(3, 9)}),
+              "");
+    EXPECT_NE(issues({"Ve a urgencias si te cuesta respirar.", "No esperes."}, words(0, 9), {words(3, 7)}),
               "");
 }
 
@@ -167,7 +188,8 @@ TEST(HeardSentences, KnowGreetingsOutakesAndThanks)
         return text::join(left, " ");
     };
     EXPECT_EQ(kept({"Vale, ¿está grabando?", "Hola, soy Ana, médica, y hoy hablamos de la sal.",
-                    "La sal es sodio.", "Gracias a ella vivimos.", "Gracias por verme.", "Corta."}),
+                    "Bueno, pues, eh, vamos allá.", "La sal es sodio.", "Gracias a ella vivimos.",
+                    "Gracias por verme.", "Corta."}),
               "La sal es sodio. Gracias a ella vivimos.");
     EXPECT_EQ(kept({"Vale, ¿se oye?", "Sí, espera, que empiezo otra vez.", "Hola a todos, ¿qué tal?",
                     "Y la colchicina, ay, perdón, repito.", "La colchicina con diarrea se deja.",

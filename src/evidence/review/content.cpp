@@ -26,7 +26,8 @@ static Leaving side_texts(Queries& database, const PieceContent& content, const 
 {
     const ContentPiece& piece = content.piece;
     Leaving leaving = {.subject = {"piece", piece.id},
-                       .texts = {{.part = LeavingPart::TITLE, .text = piece.title}}};
+                       .texts = {{.part = LeavingPart::TITLE, .text = piece.title}},
+                       .between = {&TEXT_SEPARATOR, 1}};
     for (const std::string& id : sources_of_piece(content, claims_of_piece(database, piece), decks))
         if (const auto source = store::find<SourceRecord>(database, id))
             leaving.texts.push_back(leaving::reference(*source));

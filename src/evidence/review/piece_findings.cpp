@@ -46,6 +46,9 @@ bool is_open(const PrivacyFinding& finding, const PieceContent& content)
 {
     if (finding.subject_type == "export" || finding.subject_type == "dossier")
         return false;
+    // Nobody has to say of Isaac Newton that he is no patient.
+    if (finding.rule == "NAME_PUBLIC")
+        return false;
     // A title may name a colleague, and so may a speaker.
     if ((finding.subject_type == "piece" || finding.subject_type == SPEECH) &&
         finding.severity != PrivacySeverity::CRITICAL)

@@ -441,6 +441,17 @@ TEST_F(Reviews, FindPatientsInWhateverLeaves)
     store::update<PrivacyFinding>(
         context, "piece:p", [](PrivacyFinding& finding) { finding.severity = PrivacySeverity::MEDIUM; });
     EXPECT_EQ(review().blocking_count + review().review_count, 0);
+    // A text may name a scientist, too.
+    PrivacyFinding named = {.id = "n",
+                            .subject_type = "script",
+                            .subject_id = "s",
+                            .severity = PrivacySeverity::LOW,
+                            .rule = "NAME_PUBLIC"};
+    for (const auto& [rule, count] : {std::pair("NAME_PUBLIC", 0U), std::pair("AGE", 1U)}) {
+        named.rule = rule;
+        store::save(context, named);
+        EXPECT_EQ(review().review_count, count) << rule;
+    }
     EXPECT_EQ(
         failure_of([&] {
             call("evidence.piece_finding_resolve",

@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
+#include "domain/services/text_scanner.h"
 #include "media/formats.h"
 
 #include <fmt/chrono.h>
@@ -17,6 +18,14 @@ namespace vellamor::media
 
 namespace
 {
+
+void require_harmless_name(AppContext& context, const std::string& name)
+{
+    const auto scanner = context.services.find<TextScanner>();
+    if (scanner && scanner->scan({"batch", name}, name).critical_pending > 0)
+        throw AppError(ErrorCode::PRIVACY_BLOCKED, "El nombre del lote parece nombrar a un paciente.")
+            .with_recovery("Ponle otro: así se llama la carpeta que se exporta.");
+}
 
 ExportBatch make_batch(AppContext& context, const BatchRequest& request)
 {
@@ -102,6 +111,7 @@ ExportBatchResult request_batch(AppContext& context, const BatchRequest& request
 {
     if (std::ranges::all_of(request.items, [](const BatchItem& item) { return item.aspects.empty(); }))
         throw AppError::invalid_input("El lote no contiene ninguna pieza con formato elegido.");
+    require_harmless_name(context, request.name);
     const ExportBatch batch = make_batch(context, request);
     ExportBatchResult result = {.batch_id = batch.id, .output_dir = batch.output_dir};
     std::uint32_t ordinal = 0;

@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "privacy/detector/name_words.h"
+#include "privacy/detector/number_words.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
@@ -17,20 +18,25 @@ const std::string MONTHS = R"( (?:
     | noviembre | diciembre | january | february | march | april | may | june | july | august | september
     | october | november | december ) )";
 
+// "El 17 de enero de 1935 nació en Cazorla"
+bool is_born_then(std::string_view text, const Span& date)
+{
+    static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
+    return born_then.occurs_in(after(text, date.end, 12));
+}
+
 // What the words before a date say that happened then; none when they say nothing.
 const Rule* event_rule(std::string_view text, const Span& date)
 {
     // "donación" and "coordinación" have "nació" in them, and "falta" has "alta".
     static const Pattern births(
-        R"( (?i) \b (?: nacid | nacimiento | naci (?: [oó] | ste ) \b | nac[ií] \s | nace \s | born | birth | dob )
+        R"( (?i) \b (?: nacid | nacimiento | naci (?: [oó] | ste | eron | mos ) \b | nac[ií] \s | nace \s | born | birth | dob )
         | \b f (?: \. \s? | echa \s ) nac )");
     static const Pattern clinical_events(
         R"( (?i) \b (?: ingres | alta \b | intervenid | operad | falleci | consulta | cita
         | admitted | discharged | surgery | vist[oa] \s el | atendid | diagnosticad | [eé]xitus | defunci[oó]n | died
         | seen \s on | acudi[oó] ) )");
 
-    // "El 17 de enero de 1935 nació en Cazorla"
-    static const Pattern born_then(R"( (?i) ^ ,? \s (?: yo\s )? nac[ií] )");
     static const Pattern abbreviated_birth(
         R"( \b (?: f (?: ec (?: ha )? )? \.? \s* (?: de \s+ )? n (?: ac )? \b | nac \b | (?<! \S ) n\. \s? $ ) )");
     // "y nació a las cinco cincuenta y dos, el"
@@ -48,8 +54,7 @@ const Rule* event_rule(std::string_view text, const Span& date)
     static const Pattern newborn(R"( (?i) reci[eé]n \h nacid )");
     const std::string window = lower_before(text, date.start, 36);
     if ((births.occurs_in(window) && !newborn.occurs_in(window)) || abbreviated_birth.occurs_in(window) ||
-        born_then.occurs_in(after(text, date.end, 12)) ||
-        born_long_before.occurs_in(before(text, date.start, 60)))
+        is_born_then(text, date) || born_long_before.occurs_in(before(text, date.start, 60)))
         return &rules::BIRTH_DATE;
     const bool is_clinical =
         clinical_events.occurs_in(window) && !looked_up.occurs_in(before(text, date.start, 20));
@@ -83,7 +88,7 @@ bool stands_behind_name(std::string_view text, const Span& date)
 // "«Biel Sanchis, 30 de agosto de 2016», SIP …". At the end of its line it is rather a letter's day.
 bool goes_with_name(std::string_view text, const Span& date)
 {
-    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ \h \p{Lu} [\p{L}'-]+ , \h $ )");
+    static const Pattern name(R"( \b \p{Lu} [\p{L}'-]+ (?: \h \p{Lu} [\p{L}'-]+ ){1,3} , \h $ )");
     const char next = byte_at(text, date.end);
     const std::string_view said = before(text, date.start, 48);
     const auto found = next == '\n' || next == '\0' ? std::nullopt : name.find(said);
@@ -139,12 +144,16 @@ const std::string SAID_YEAR =
     | seis | siete | ocho | nueve | diez | once | doce | trece | catorce | quince | dieci\p{L}+ | veint\p{L}+ | (?: treinta
     | cuarenta | cincuenta | sesenta | setenta | ochenta | noventa ) (?: \s y \s \p{L}{3,6} )? ) | dos\smil ) )";
 
-// "cumple años el", "cumplió cien años el", "su cumpleaños, que es el"
+// "cumple años el", "cumplió cien años el", "cumplirá doce este viernes (", "su cumpleaños, que es el"
 bool is_birthday(std::string_view text, const Span& day)
 {
     static const Pattern birthday(
-        R"( (?i) \b (?: cumpl(?: e | en | o | i[oó] | ir[aáeé] | ía ) (?: (?: \s \p{L}+ | \s \d{1,3} ){1,3} \s años )? (?: \s \d{1,3} )?
-        (?: \s años )? | cumpleaños (?: [^.;\n]{0,24} \s es )? ) (?: \s es )? \s (?: (?: el | este ) \s )? (?: d[ií]a \s )? $ )");
+        R"( (?i) \b (?: cumpl(?: e | en | o | i[oó] | ir[aáeé] | ir[ií]a | ía )
+            (?: (?: \s \p{L}+ | \s \d{1,3} ){1,3} \s años | (?: \s (?: \d{1,3} | y | )" +
+        NUMBER_WORD + R"( ) ){1,3} )? (?: \s años )?
+            | cumpleaños (?: [^.;\n]{0,24} \s es )? )
+        (?: ,? \s (?: es | el | este | hoy | mañana | d[ií]a | lunes | martes | mi[eé]rcoles | jueves | viernes
+            | s[aá]bado | domingo ) ){0,3} ,? \s \(? $ )");
     // "¡Feliz cumple, Fermín! Hoy, 8 de julio, cumples 80"
     static const Pattern then(R"( (?i) ^ ,? \h cumpl (?: es? | imos | en ) \h \d )");
     return birthday.occurs_in(before(text, day.start, 56)) || then.occurs_in(after(text, day.end, 16));
@@ -158,20 +167,29 @@ void find_odd_dates(std::string_view text, Matches& matches)
     static const std::string YEAR =
         R"( (?: \s (?: de | del | del\saño | en )? \s? [’']? (?: \d{4} | \d{2} ) \b ) )";
     static const std::string WORDS =
-        R"( (?: uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce | trece
-        | catorce | quince | dieci\p{L}+ | veint\p{L}+ | treinta (?: \s y \s uno )? ) )";
+        R"( (?: primero | uno | dos | tres | cuatro | cinco | seis | siete | ocho | nueve | diez | once | doce
+        | trece | catorce | quince | dieci\p{L}+ | veint\p{L}+ | treinta (?: \s y \s uno )? ) )";
     static const Pattern pattern(
         R"( (?i) \b (?:
           (?: \d{1,2} \s del? \s (?: \d{1,2} \b | )" +
         MONTHS + R"( \b ) | )" + MONTHS + " \\b ) (" + YEAR + R"( )?+
         | [01]?\d [/-] (?: 19 | 20 ) \d\d \b (?! [/-] )
+        | \d{1,2} / \d{1,2} \b (?! / )
         | \d{1,2} ( [-/.] ) (?-i: I{1,3} | IV | VI{0,3} | IX | XI{0,2} ) \2 (?: \d{4} | \d{2} ) \b
         | )" +
-        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS + R"( ) ( \s del? \s (?: \d{4} | )" +
-        SAID_YEAR + R"( ) )?+ \b ) )");
+        WORDS + R"( \s del? \s (?: )" + MONTHS + " | " + WORDS +
+        R"( ) ( \s del? \s (?: \d{4} | año \s pasado | )" + SAID_YEAR + R"( ) )?+ \b ) )");
     for (const Match& match : pattern.find_all(text)) {
         // "Nació en marzo" tells no day, and in "La niña, Abril, nació" it isn't even a month.
-        if (match[0].of(text).find_first_of("0123456789 ") == std::string_view::npos)
+        const std::string_view date = match[0].of(text);
+        if (date.find_first_of("0123456789 ") == std::string_view::npos)
+            continue;
+        // "31/[2/1960]", and "Apgar 9/10", where no "el" stands before it
+        const char sign = byte_before(text, match[0].start);
+        constexpr std::size_t LONGEST_SCORE = 5;
+        const bool is_score = date.size() <= LONGEST_SCORE && date.find('/') != std::string_view::npos &&
+                              !before(text, match[0].start, 3).ends_with("el ");
+        if (sign == '/' || sign == '-' || is_score)
             continue;
         if (event_rule(text, match[0]) == &rules::BIRTH_DATE || is_birthday(text, match[0]))
             matches.push_back({&rules::BIRTH_DATE, match[0]});
@@ -190,14 +208,15 @@ void find_feasts(std::string_view text, Matches& matches)
                                SAID_YEAR + " ) \\b");
     static const Pattern birth(R"( (?i) \b (?: nac(?: i | í | e ) | cumpl | fecha ) )");
     constexpr std::size_t NEAR = 70;
-    for (const Match& match : feast.find_all(text))
-        matches.push_back(
-            {birth.occurs_in(before(text, match[0].start, NEAR)) ? &rules::BIRTH_DATE : &rules::DATE_TEXT,
-             match[0]});
+    for (const Match& match : feast.find_all(text)) {
+        const bool is_birth =
+            birth.occurs_in(before(text, match[0].start, NEAR)) || is_born_then(text, match[0]);
+        matches.push_back({is_birth ? &rules::BIRTH_DATE : &rules::DATE_TEXT, match[0]});
+    }
 
     static const Pattern without_year(
-        R"( (?i: nac (?: i[oó] | iste | [ií] | id[oa] ) | cumpl\p{L}{1,4} (?: \h años )? ) \h
-        ( (?: el \h )? d[ií]a \h de (?: \h (?: la | los | las | el | San | Santa | Santo | Todos ) )* \h \p{Lu}\p{L}+ ) )");
+        R"( (?i: nac (?: i[oó] | iste | [ií] | id[oa] ) | cumpl\p{L}{1,4} (?: \h años )? | dio \h a \h luz ) \h
+        ( (?: el \h )? (?: mismo \h )? d[ií]a \h (?: de | que ) (?: \h (?: la | los | las | el | San | Santa | Santo | Todos ) )* \h \p{Lu}\p{L}+ ) )");
     for (const Match& match : without_year.find_all(text))
         matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1]});
 }
@@ -215,15 +234,42 @@ void find_birth_years(std::string_view text, Matches& matches)
         matches.push_back({&rules::BIRTH_DATE_UNSURE, match[1].size() > 0 ? match[1] : match[2]});
 }
 
+// "31 de febrero de 1960", "1/1/1900": what forms and invented patients have.
+bool is_nobodys_day(std::string_view date)
+{
+    static const Pattern no_day(R"( (?i) (?<! \d ) (?:
+          3[01] (?: \s (?: de \s )? febrero \b | [/.-] 0?2 [/.-] )
+        | 31 (?: \s (?: de \s )? (?: abril | junio | sep?tiembre | noviembre ) \b | [/.-] (?: 0?[469] | 11 ) [/.-] )
+        | 0?1 [/.-] 0?1 [/.-] 1900 ) )");
+    return no_day.occurs_in(date);
+}
+
+// "nació el 4 de marzo a las 4:12 a. m.": when somebody was born tells the hour as well.
+std::size_t end_with_hour(std::string_view text, std::size_t end)
+{
+    static const Pattern hour(
+        R"( (?i) ^ ,? \h (?: a \h las? \h )? \d{1,2} [:.] \d\d (?! \d ) (?: \h? (?: h \b | [ap] \.? \h? m \b \.? ) )? )");
+    const auto found = hour.find(after(text, end, 24));
+    return found ? end + found->front().end : end;
+}
+
 }
 
 void find_dates(std::string_view text, Matches& matches)
 {
+    const std::size_t others = matches.size();
     find_birth_years(text, matches);
     find_numeric(text, matches);
     find_written(text, matches);
     find_odd_dates(text, matches);
     find_feasts(text, matches);
+    matches.erase(
+        std::remove_if(matches.begin() + others, matches.end(),
+                       [&](const DetectorMatch& match) { return is_nobodys_day(match.span.of(text)); }),
+        matches.end());
+    for (std::size_t date = others; date < matches.size(); ++date)
+        if (matches[date].rule == &rules::BIRTH_DATE)
+            matches[date].span.end = end_with_hour(text, matches[date].span.end);
 }
 
 }

@@ -8,7 +8,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <future>
 #include <map>
 
 namespace vellamor::privacy
@@ -74,7 +73,7 @@ class Results
 public:
     void add(const MarkedText& marked, bool with_details)
     {
-        const auto& [text, data] = marked;
+        const auto& [text, data, writer] = marked;
         std::vector<Span> hidden;
         std::vector<std::string> faults;
         bool is_critical = false;
@@ -103,7 +102,12 @@ public:
             is_any_readable |= is_left;
             readable[datum.kind].add(is_left);
             if (is_left)
-                faults.push_back(fmt::format("readable {}: {}", datum.kind, datum.span.of(text)));
+                faults.push_back(fmt::format(
+                    "readable {}{}: {}",
+                    std::ranges::any_of(hidden, [&](const Span& span) { return span.overlaps(datum.span); })
+                        ? "part of "
+                        : "",
+                    datum.kind, datum.span.of(text)));
         }
         // Whether somebody is known by such a story, only a person can tell.
         if (!data.empty() &&
@@ -174,72 +178,31 @@ private:
     Results long_ones;
 };
 
-// Tells of a patient in a few words.
-bool is_brief(const MarkedText& marked)
-{
-    constexpr std::size_t LONGEST = 220;
-    return marked.text.size() < LONGEST && marked.text.find('\n') == std::string::npos &&
-           std::ranges::any_of(marked.data, [](const MarkedDatum& datum) { return datum.kind == "nombre"; });
-}
-
-// In the middle, between two lines or within one.
-MarkedText put_into(const MarkedText& told, const MarkedText& innocent, bool within_line)
-{
-    const std::string_view mark = within_line ? ". " : "\n";
-    const std::size_t place =
-        std::min(innocent.text.find(mark, innocent.text.size() / 2), innocent.text.size());
-    const std::string before = innocent.text.substr(0, place) + std::string(mark);
-    MarkedText both{before + told.text + innocent.text.substr(place), told.data};
-    for (MarkedDatum& datum : both.data)
-        datum.span = {datum.span.start + before.size(), datum.span.end + before.size()};
-    return both;
-}
-
-// Each text is judged by what was learned from others. Neighbours are often by one writer, who would be
-// known.
+// Each text is judged by what was learned from other writers' texts.
 void measure_learning()
 {
-    constexpr std::size_t PARTS = 5;
-    constexpr std::size_t NEIGHBOURS = 40;
-    constexpr std::size_t NEWEST = 1155;
+    constexpr std::size_t LATEST_WRITERS = 20;
     const std::vector<MarkedText> texts = read_marked_texts();
-    const auto part_of = [](std::size_t text) { return text / NEIGHBOURS % PARTS; };
-    std::vector<std::future<std::string>> learned;
-    for (std::size_t part = 0; part < PARTS; ++part)
-        learned.push_back(std::async(std::launch::async, [&texts, &part_of, part] {
-            std::vector<MarkedText> others;
-            for (std::size_t text = 0; text < texts.size(); ++text)
-                if (part_of(text) != part)
-                    others.push_back(texts[text]);
-            return lesson_of(others).learn();
-        }));
+    const std::vector<std::string> learned = learn_by_parts(texts);
+    const std::vector<MarkedText> mentions = mentions_made_of(texts);
     ResultsByLength all;
-    ResultsByLength newest;
-    // A patient who is only mentioned.
+    ResultsByLength latest;
     ResultsByLength within;
     for (std::size_t part = 0; part < PARTS; ++part) {
-        replace_clues(learned[part].get());
-        for (std::size_t text = 0; text < texts.size(); ++text) {
+        replace_clues(learned[part]);
+        for (const MarkedText& text : texts) {
             if (part_of(text) != part)
                 continue;
-            all.add(texts[text], false);
-            if (text + NEWEST >= texts.size())
-                newest.add(texts[text], true);
+            all.add(text, false);
+            if (text.writer + LATEST_WRITERS > texts.back().writer)
+                latest.add(text, true);
         }
-        std::vector<const MarkedText*> told;
-        for (std::size_t text = 0; text < texts.size(); ++text)
-            if (part_of(text) == part && is_brief(texts[text]))
-                told.push_back(&texts[text]);
-        std::size_t next = 0;
-        for (std::size_t text = 0; text < texts.size(); ++text)
-            if (part_of(text) == part && texts[text].data.empty() &&
-                ResultsByLength::is_long(texts[text].text)) {
-                within.add(put_into(*told[next * 7 % told.size()], texts[text], next % 2 == 0), true);
-                ++next;
-            }
+        for (const MarkedText& text : mentions)
+            if (part_of(text) == part)
+                within.add(text, true);
     }
     all.print("all ");
-    newest.print("the newest ");
+    latest.print("the latest writers' ");
     within.print("one sentence in innocent ");
 }
 

@@ -6,6 +6,7 @@
 #include "privacy/detector/read_text.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/words.h"
 
 #include <unicode/bytestream.h>
 #include <unicode/edits.h>
@@ -132,23 +133,39 @@ void take_in_rest_of_number(std::string_view text, Matches& matches)
             while (match.span.end < text.size() &&
                    std::isalnum(static_cast<unsigned char>(text[match.span.end])))
                 ++match.span.end;
-        if (match.rule == &rules::HOSPITAL_EPISODE_ID || match.rule == &rules::MRN)
+        if (match.rule == &rules::HOSPITAL_EPISODE_ID || match.rule == &rules::FILE_NUMBER ||
+            match.rule == &rules::MRN)
             if (const auto rest = parts.find(after(text, match.span.end, 16)))
                 match.span.end += rest->front().end;
     }
 }
 
-// "NHC: 0000000", "600 000 000", "11.111.111-1", "cédula 1.234.567": what examples have, and nobody else.
-bool is_nobodys_number(std::string_view number, bool is_foreign)
+// "por ejemplo, 12345678Z", "el caso inventado: historia 123456"
+bool is_said_to_be_example(std::string_view text, const Span& number)
+{
+    static const Pattern example(
+        R"( (?i) \b (?: ejemplos? | inventad | fictici | imaginari | simulad | simulaci | de\ (?: prueba | mentira ) ) )");
+    constexpr std::size_t NEAR = 80;
+    return example.occurs_in(before(text, number.start, NEAR)) ||
+           example.occurs_in(after(text, number.end, NEAR));
+}
+
+// "NHC: 0000000", "600 000 000", "11.111.111-1", "DNI 00000001", "cédula 1.234.567": what examples have, and
+// nobody else.
+bool is_nobodys_number(std::string_view text, const Span& number, bool is_foreign)
 {
     constexpr std::size_t FEWEST = 6;
-    std::string digits(number);
+    std::string digits(number.of(text));
     std::erase_if(digits, [](char byte) { return !text::is_digit(byte); });
+    if (digits.size() < FEWEST)
+        return false;
     const std::size_t first_zero = digits.find_last_not_of('0') + 1;
-    if (is_foreign && digits.size() >= FEWEST && std::string_view("1234567890").starts_with(digits))
-        return true;
-    return digits.size() >= FEWEST && (digits.find_first_not_of(digits[0]) == std::string::npos ||
-                                       digits.size() - first_zero >= FEWEST + 1);
+    const std::string_view behind_zeros =
+        std::string_view(digits).substr(std::min(digits.find_first_not_of('0'), digits.size()));
+    if (std::string_view("1234567890").starts_with(behind_zeros))
+        return is_foreign || behind_zeros.size() <= 1 || is_said_to_be_example(text, number);
+    return digits.find_first_not_of(digits[0]) == std::string::npos ||
+           digits.size() - first_zero >= FEWEST + 1;
 }
 
 void drop_nobodys_numbers(std::string_view text, Matches& matches)
@@ -157,7 +174,7 @@ void drop_nobodys_numbers(std::string_view text, Matches& matches)
         const PrivacyCategory category = match.rule->category;
         return category != PrivacyCategory::PERSON_NAME && category != PrivacyCategory::ADDRESS &&
                category != PrivacyCategory::EMAIL && category != PrivacyCategory::AGE_OR_DATE &&
-               is_nobodys_number(match.span.of(text), match.rule == &rules::NATIONAL_ID);
+               is_nobodys_number(text, match.span, match.rule == &rules::NATIONAL_ID);
     });
 }
 
@@ -167,6 +184,7 @@ void take_in_nicknames(std::string_view text, Matches& kept)
     static const Pattern nickname(
         R"( ^ (?: ,? \s [“”"«'] (?: (?: el | la ) \s )? \p{Lu}\p{L}+ [“”"»'] (?: \s \p{Lu}\p{L}+ ){0,2}
         | \s (?: el | la ) \s (?: (?: del | de (?: \s (?: la | los | las ) )? ) \s )? \p{Lu}\p{L}+
+        | \s de \s Dios (?= \s \p{Lu} )
         # "manolito el de las bicicletas"
         | \s (?: el | la ) \s (?: del | de (?: \s (?: la | los | las ) )? ) \s \p{Ll}{3,} ) )");
     for (std::size_t match = 0; match < kept.size(); ++match) {
@@ -177,6 +195,29 @@ void take_in_nicknames(std::string_view text, Matches& kept)
         if (found &&
             (match + 1 == kept.size() || name.end + found->front().end <= kept[match + 1].span.start))
             name.end += found->front().end;
+    }
+}
+
+// "@lorien_sin_plaquetas", "hilde_carnes61": a name that is part of an account tells all of it.
+void take_in_accounts(std::string_view text, Matches& kept)
+{
+    static const Pattern mark("[@_]");
+    static const Pattern account(
+        R"( (?<! [\pL\d_.@/-] ) (?: @ | (?= [\pL\d.]+ _ ) ) [\pL\d_.]* [\pL\d_] (?! [@/] ) )");
+    constexpr std::size_t LONGEST = 40;
+    std::size_t match = 0;
+    for (const Match& found : find_around(text, account, mark.find_all(text), LONGEST, LONGEST)) {
+        const Span& whole = found[0];
+        while (match < kept.size() && kept[match].span.start < whole.start)
+            ++match;
+        const std::size_t first = match;
+        while (match < kept.size() && kept[match].span.end <= whole.end)
+            ++match;
+        if (match == first || kept[first].rule->category != PrivacyCategory::PERSON_NAME)
+            continue;
+        kept[first].span = whole;
+        kept.erase(kept.begin() + first + 1, kept.begin() + match);
+        match = first + 1;
     }
 }
 
@@ -216,8 +257,22 @@ void take_in_odd_parts(const NameReader& reader, Matches& kept)
         };
         for (; end > first && goes_on(); ++end)
             name.end = words[end].span.end;
-        if (follows(first) && words[first].known.is_surname && !words[first - 1].known.is_no_name &&
-            !begins_sentence(first - 1) && words[first - 1].span.start >= free_from)
+        // "Eusebio Arellano Les, de 86 años": what a whole name ends with before a mark
+        if (end > first + 1 && follows(end) && words[end].span.end <= free_to &&
+            std::string_view(",.;)\n").find(byte_at(reader.text, words[end].span.end)) !=
+                std::string_view::npos)
+            name.end = words[end].span.end;
+        // "Merlin Yadira Funes"
+        const auto begins_before = [&] {
+            const KnownWord& known = words[first - 1].known;
+            return !known.is_no_name && words[first - 1].span.start >= free_from &&
+                   (begins_sentence(first - 1)
+                        ? known.is_given_name ||
+                              (!known.is_ordinary &&
+                               !is_inflected(plain_latin(words[first - 1].span.of(reader.text))))
+                        : words[first].known.is_surname);
+        };
+        if (follows(first) && begins_before())
             name.start = words[first - 1].span.start;
     }
 }
@@ -236,6 +291,7 @@ Matches detect_composed(std::string_view text, const std::vector<std::string>& o
     Matches kept = without_overlaps(std::move(found));
     take_in_odd_parts(reader, kept);
     take_in_nicknames(text, kept);
+    take_in_accounts(text, kept);
     Matches again = find_names_again(reader, kept);
     std::ranges::move(again, std::back_inserter(kept));
     std::ranges::stable_sort(kept, {}, &DetectorMatch::span);

@@ -317,11 +317,19 @@ TEST(Detector, FindsNumbersAndDaysAsTheyAreSaid)
         {"cumplió cien años el 12 de octubre", "BIRTH_DATE «12 de octubre»"},
         {"Hoy, 8 de julio, cumples 80", "BIRTH_DATE «8 de julio»"},
         {"nació el día de San Valentín", "BIRTH_DATE «el día de San Valentín»"},
+        {"el día de la Candelaria del 51 nací yo", "BIRTH_DATE «el día de la Candelaria del 51»"},
+        {"cumple doce el 6 de agosto", "BIRTH_DATE «6 de agosto»"},
+        {"nació el 4 de marzo de 2024 a las 4:12 a. m.", "BIRTH_DATE «4 de marzo de 2024 a las 4:12 a. m.»"},
         {"el marcapasos, serie PJN 604118 H", "NUMBER_JUDGED «PJN 604118 H»"},
 
         {"la historia de ciento veinte mil trescientas personas", ""},
         {"ganamos tres a uno, cuatro a dos y cinco a cero", ""},
         {"nació el seis de agosto de mil ochocientos ochenta", ""},
+        {"nacida el 31 de febrero de 1970", ""},
+        {"la fundación, CUIT 30-70708853-7", ""},
+        {"mi carné de colegiada (26/02417)", ""},
+        {"pon, por ejemplo, 12345678Z", ""},
+        {"con DNI 00000001", ""},
     };
 
     for (const auto& [text, found] : cases)
@@ -371,6 +379,32 @@ TEST(Detector, ReadsTheWayToAHome)
         for (const Span& span : read_ways(text, read_address_tokens(text)))
             read += span.of(text);
         EXPECT_EQ(read, way) << text;
+    }
+}
+
+// In whatever words the way there is told.
+TEST(Detector, HidesTheWayToAPatientsHome)
+{
+    const struct {
+        std::string_view text;
+        std::string_view end;
+    } cases[] = {
+        {"El martes curé a Eutimio Barrado, de 86 años, que no sale de casa desde la operación. La suya es "
+         "la "
+         "que está sola, subiendo a la ermita, con una parabólica oxidada en el tejado.",
+         "subiendo a la ermita, con una parabólica oxidada"},
+        {"Mañana hay que llevar el oxígeno a Ofelia Castro, de 79 años. Es la última bajando a la playa, la "
+         "que "
+         "tiene la higuera delante, y el perro no hace nada.",
+         "bajando a la playa, la que tiene la higuera"},
+    };
+
+    for (const auto& [text, end] : cases) {
+        const std::size_t start = text.find(end);
+        EXPECT_TRUE(std::ranges::any_of(detect(text), [&](const DetectorMatch& match) {
+            return match.rule->category == PrivacyCategory::ADDRESS &&
+                   match.span.contains({start, start + end.size()});
+        })) << found_in(text);
     }
 }
 
@@ -490,9 +524,9 @@ TEST(Detector, StopsTextsWithLabelledData)
     for (const std::string_view text : {
              "Guion: empezamos con el caso de Pilar Echarri, que llegó al centro de salud un lunes.",
              "Paciente: Zoe Gil Mora, que ha venido por un resfriado y se ha marchado a casa.",
-             "Llamad a la señora de la 3 al teléfono 943 28 17 65 cuando esté la analítica.",
+             "La paciente de la 3 sigue con fiebre. Avisad a su hija en el 943 28 17 65 si empeora.",
              "Le dejé recado anoche. Si no, probad en el 947 22 18 35, que es el teléfono de la hermana.",
-             "Mañana a primera hora, mejor por la puerta de atrás. Teléfono: 947 22 18 35. Llevad guantes.",
+             "Curas a domicilio, úlcera en el talón. Teléfono: 947 22 18 35. Le duele mucho, id con tiempo.",
              "Para la ambulancia de las ocho, que no se os pase. Dir.: C/ Olmo 7, bajo. Fijo: 947 22 18 35",
              "Dirección: Calle Mayor 5, 2.º A. Hay que llevar la silla de ruedas antes del lunes.",
              "Domicilio: Calle Mayor 5, 2.º A. Hay que llevarle la silla de ruedas antes del lunes.",
@@ -506,14 +540,15 @@ TEST(Detector, StopsTextsWithLabelledData)
         })) << text;
 }
 
-// Whom speakers write to is no patient, but somebody.
+// Whom speakers write to is no patient.
 TEST(Detector, AsksWhoseAnAddressIs)
 {
-    const Matches found =
-        detect("Los ponentes enviarán sus diapositivas antes del jueves a ana.perez.gil@correo.example, por "
-               "favor.");
-    ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(found[0].severity(), PrivacySeverity::MEDIUM);
+    EXPECT_EQ(found_in("Los ponentes enviarán sus diapositivas antes del jueves a "
+                       "ana.perez.gil@correo.example, por favor."),
+              "");
+    EXPECT_EQ(found_in("La paciente quiere que le mandemos el informe de la biopsia a "
+                       "ana.perez.gil@correo.example, por favor."),
+              "EMAIL «ana.perez.gil@correo.example»");
 }
 
 // The prose around a patient must not outvote her.
@@ -564,6 +599,8 @@ TEST(Detector, KnowsPeopleByWhateverTheyAreCalled)
          "Amparo la del Estanco"},
         {"La paciente, Rosa Vidal, de 81 años, no oye. Hablad con su marido, Casto, que viene a las dos.",
          "Casto"},
+        {"El paciente, Lorién Gil Ruiz, de 19 años, ingresó en marzo. Lo cuenta él mismo en @lorien_y_punto.",
+         "@lorien_y_punto"},
         {"tenía una úlcera y se llamaba dositeo lamas y lo curamos en su casa y a dositeo le fue bien",
          "dositeo"},
         {"Pacientes para la excursión:\n1. Fermina Otero. Con su tortuga.\n2. Tadeo Luján. El alto.\n"
@@ -649,9 +686,24 @@ TEST(Detector, StopsNoTextForWhoIsSaidToBeInvented)
     std::string critical;
     for (const DetectorMatch& match : detect("Os presento a Pepa Gil, un personaje inventado, de 70 años, "
                                              "con diabetes. Pepa vive en la calle "
-                                             "Mayor 5 y su DNI es 12345678Z."))
+                                             "Mayor 5 y su DNI es 48721934E."))
         critical += match.severity() == PrivacySeverity::CRITICAL ? std::string(match.rule->name) + " " : "";
     EXPECT_EQ(critical, "ADDRESS_ES ES_DNI ");
+}
+
+// As doctors do when they tell of somebody.
+TEST(Detector, StopsNoTextForANameThatWasChanged)
+{
+    for (const std::string_view text : {
+             "Vamos a llamarla Ana, aunque no se llama así. Ana vino en marzo con una tos de dos meses.",
+             "Rosa (nombre cambiado) tiene 34 años y supo por un análisis que tenía diabetes.",
+             "La paciente, a la que llamaremos Julia, ingresó un lunes con fiebre y dolor en el costado.",
+             "Le pongo Fructuoso porque me hace gracia. Fructuoso se tomaba el antibiótico a medias.",
+             "Caso ficticio. Ana García, 40 años, asmática, consulta por tos nocturna. ¿Qué harías?",
+         })
+        EXPECT_TRUE(std::ranges::none_of(detect(text), [](const DetectorMatch& match) {
+            return match.severity() == PrivacySeverity::CRITICAL;
+        })) << text;
 }
 
 TEST(Detector, LeavesNumbersThatIdentifyNobody)

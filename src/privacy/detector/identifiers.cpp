@@ -15,8 +15,8 @@ namespace
 // "nº", "núm."
 const std::string NUMBER_SIGN = R"( (?: n\.?[ºo°]\.? | n[uú]m(?:ero|\.)? | nro\.? | no\. ) )";
 // What may stand between a label and its number.
-const std::string COLON = R"( \s*+ (?: es \s (?: (?: el | la ) \s )?+ )?+ (?: )" + NUMBER_SIGN +
-                          R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
+const std::string COLON = R"( \s*+ (?: (?: que \s )?+ es \s (?: (?: el | la ) \s )?+ )?+ (?: )" +
+                          NUMBER_SIGN + R"( \s*+ )?+ (?: [:#=(|–-] \s*+ )?+ )";
 const std::string RECORD_NUMBER =
     COLON +
     R"( [A-Z]{0,3} [-/]? (?: \d{1,4} [-/\h] \d{4,8} | \d{3} [-\h] \d{3} | \d{4,6} - \d\d
@@ -99,7 +99,8 @@ void find_plain(const Numbers& numbers, Matches& matches)
          Pattern(R"( (?i) \b [a-z0-9._-]++ ,? \h? [(\[]? \h? (?: arroba | %40 | at (?= \h? [)\]] )
               | (?<= [\pL\d] [(\[] ) a (?= [)\]] [\pL\d] )
               | (?<= \h ) @ (?= \h ) ) ,? \h? [)\]]? \h?
-            [a-z0-9-]+ (?: (?: \. | ,? \h punto ,? \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+ \b )")},
+            [a-z0-9-]+ (?: (?: (?: \. | ,? \h punto ,? \h | \h? [(\[] \h? (?: punto | dot ) \h? [)\]] \h? ) [a-z]{2,} )+
+                | (?<= \b gmail | \b hotmail | \b yahoo | \b outlook | \b icloud ) ) \b )")},
         {rules::MRN, Pattern(R"( (?i) \b (?:
               N\.?\s?H\.?\s?C\.?
             | n\.?[ºo°]?\s*(?:de\s+)?historia(?:\s+cl[ií]nica)?
@@ -134,7 +135,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
             | encounter(?:\s+(?:id|number))?
             | visit\s+(?:id|number)
             ) )" + RECORD_NUMBER)},
-        {rules::HOSPITAL_EPISODE_ID,
+        {rules::FILE_NUMBER,
          Pattern(
              R"( (?i) \b (?: biopsia | citolog[ií]a | anatom[ií]a\s+patol[oó]gica | muestra
             | expediente | episodio | carpeta | folios? | (?: n[uú]mero | n\.?[ºo°] ) \s de \s estudio | reclamaci[oó]n | n\.?[ºo°]\s*(?:de\s+)?expediente | localizador
@@ -176,7 +177,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
         {rules::ES_CIP,
          Pattern(
              R"( \b [A-Z]{4} \s? \d{6} \s? \d{6} \b | \b [A-Z]{4} (?: \h? \d ){10} (?: \h? \d \h? \d )?+ \b
-            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b )")},
+            | \b [A-Z]{10} \d{6} \b | \b [A-Z]{4} \d{6} [A-Z]{2} \d{4} \b | \b CYL \d{6} [HM] [A-Z]{3} \b )")},
         {rules::PASSPORT, Pattern(R"( (?i) \b (?: pasaporte | passport ) (?: \s \p{L}{3,12} (?= \s es \s ) )?
             \s*+ (?: n\.?[ºo°]? | number | no\.? )? )" +
                                   COLON + R"( (?: [A-Z]{1,3} \h? \d{6,8} | \d{8,9} ) \b )")},
@@ -193,7 +194,7 @@ void find_plain(const Numbers& numbers, Matches& matches)
          Pattern(R"( \b [A-ZÑ]{4} -? \d\d (?: 0 [1-9] | 1 [0-2] ) (?: 0 [1-9] | [12] \d | 3 [01] )
             -? [A-Z\d]{2} [A\d] \b )")},
         // Of Mexico: letters of the name, day of birth, sex, state.
-        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} [A-Z\d] \d \b )")},
+        {rules::CURP, Pattern(R"( \b [A-Z]{4} \d{6} [HMX] [A-Z]{5} (?: [A-Z\d] \d )? \b )")},
     };
 
     static const Pattern at(R"( @ | %40 | (?i: arroba | [(\[] \h? at? \h? [)\]] ) )");
@@ -254,13 +255,21 @@ void find_dni(const Numbers& numbers, Matches& matches)
         matches.push_back({&rules::ES_DNI_LABELLED, match[1]});
 }
 
+// "CUIT 30-70708853-7", "RUT 65.118.402-3": companies and associations pay taxes as well.
+bool is_company(std::string_view number)
+{
+    static const Pattern form(
+        R"( ^ (?: 3[034] [\h-] \d{8} [\h-] \d | 21 \d{10} | [5-9]\d \.\d{3} \.\d{3} - [\dkK] ) $ )");
+    return form.occurs_in(number);
+}
+
 // Each country calls its own in another way, and groups the digits as it likes: "Cédula: 1.036.654.218",
 // "RUT 15.512.887-K", "CUI 2547 81903 0101", "C.I. V-12.448.093", "la cédula de mi mamá es 24.328.119".
 void find_national_ids(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(
         R"( (?i) \b (?:
-          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de )
+          (?: c[eé]dula (?! \s+ profesional ) | R\.?U\.?[TN]\.? | D\.?U\.?I\.? | carn[eé]t? (?= \s de \s (?! colegiad ) )
               | carn[eé]t? (?= \s* : ) | identidad
             | identificaci[oó]n | identificad[oa] | documento )
           (?: \s (?-i: \p{Ll}{1,12} ) (?! \p{L} ) ){0,7}?
@@ -269,29 +278,31 @@ void find_national_ids(const Numbers& numbers, Matches& matches)
         (?: \d (?: [./-]? \d ){5,14} | \d{1,4} (?: \h \d{2,9} ){1,4} )
         (?: (?: \h? - \h? | \h (?= \d (?! \d ) ) ) [\dK] )?+ (?-i: \h? [A-Z]{1,2} (?! \p{L} ) )?+ ) (?! [\p{L}\d] ) )");
     for (const Match& match : numbers.find_long(pattern))
-        matches.push_back({&rules::NATIONAL_ID, match[1]});
+        if (!is_company(match[1].of(numbers.text)))
+            matches.push_back({&rules::NATIONAL_ID, match[1]});
 }
 
-// Those that nothing else looks like: of Chile and Uruguay, "18.442.907-1", of Guatemala, "2287 41960 0507",
-// of Honduras, "0601-2019-00744", of the Dominican Republic, "001-1234567-8", of Bolivia, "3124478 CB".
+// Those that nothing else looks like: of Chile and Uruguay, "18.442.907-1", of Venezuela, "V-19.442.810", of
+// Guatemala, "2287 41960 0507", of Honduras, "0601-2019-00744", of the Dominican Republic, "001-1234567-8",
+// of Bolivia, "3124478 CB".
 void find_formed_ids(const Numbers& numbers, Matches& matches)
 {
     static const Pattern pattern(R"( (?<! [\pL\d] | \d [.,/-] ) (?:
-          \d{1,2} \.\d{3} \.\d{3} - [\dKk]
+          \d{1,2} \.\d{3} \.\d{3} - [\dKk] | [VE] - \d{1,2} \.\d{3} \.\d{3}
         | \d{4} \h \d{5} \h (?: 0 [1-9] | 1 \d | 2 [0-2] ) \d{2}
         | (?: 0 [1-9] | 1 [0-8] ) \d{2} - (?: 19 | 20 ) \d{2} - \d{5}
         | \d{3} - \d{7} - \d
         | \d{6,8} \h (?: LP | CB | CBBA | SC | OR | PT | CH | TJ | BE | PD )
         ) (?! [\pL\d] | [.,/-] \d ) )");
     for (const Match& match : numbers.find_long(pattern))
-        matches.push_back({&rules::NATIONAL_ID, match[0]});
+        if (!is_company(match[0].of(numbers.text)))
+            matches.push_back({&rules::NATIONAL_ID, match[0]});
 }
 
 // The CUIL of Argentina, "27-28456123-4": its last digit follows from the others.
 void find_cuil(const Numbers& numbers, Matches& matches)
 {
-    static const Pattern pattern(
-        R"( (?<! [\d.,/-] ) \b (?: 2 [0347] | 3 [034] ) [\h-] \d{8} [\h-] \d \b (?! [.,/-] \d ) )");
+    static const Pattern pattern(R"( (?<! [\d.,/-] ) \b 2 [0347] [\h-] \d{8} [\h-] \d \b (?! [.,/-] \d ) )");
     static constexpr int factors[] = {5, 4, 3, 2, 7, 6, 5, 4, 3, 2, 1};
     for (const Match& match : numbers.find_long(pattern)) {
         int sum = 0;

@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include <bit>
+#include <bitset>
 #include <charconv>
 #include <unordered_map>
 
@@ -46,7 +47,7 @@ bool is_past_year(std::string_view token, std::string_view before)
            (token < "1900" || !births.contains(before));
 }
 
-learning::Weights& weights()
+learning::Weights& known_weights()
 {
     static learning::Weights weights(learned_clues());
     return weights;
@@ -61,29 +62,48 @@ namespace
 {
 
 // What words are about, by words/kinds.txt, where a word that ends with a dash stands for all that begin so.
-const ClueWord* kind_of(std::string_view word)
+class Kinds
 {
-    using Kinds = std::unordered_map<std::string_view, ClueWord>;
-    static const auto kinds = [] {
-        std::pair<Kinds, Kinds> kinds;
+public:
+    Kinds()
+    {
         for (const std::string_view line : text::split(find_word_list(word_list_files(), "kinds"), '\n')) {
             const auto words = text::split_white_space(line);
-            for (std::size_t at = 1; at < words.size(); ++at)
-                if (words[at].ends_with('-'))
-                    kinds.second.emplace(words[at].substr(0, words[at].size() - 1), std::string(words[0]));
-                else
-                    kinds.first.emplace(words[at], std::string(words[0]));
+            for (std::size_t at = 1; at < words.size(); ++at) {
+                const bool is_beginning = words[at].ends_with('-');
+                const std::string_view word = words[at].substr(0, words[at].size() - is_beginning);
+                const std::uint64_t hash = learning::hash_of(word);
+                may_be_known.set(hash % may_be_known.size());
+                (is_beginning ? beginnings : whole).emplace(hash, std::string(words[0]));
+            }
         }
-        return kinds;
-    }();
-    constexpr std::size_t SHORTEST_BEGINNING = 3;
-    const auto& [whole, beginnings] = kinds;
-    if (const auto known = whole.find(word); known != whole.end())
-        return &known->second;
-    for (std::size_t size = SHORTEST_BEGINNING; size <= word.size(); ++size)
-        if (const auto known = beginnings.find(word.substr(0, size)); known != beginnings.end())
-            return &known->second;
-    return nullptr;
+    }
+
+    const ClueWord* of(std::string_view word) const
+    {
+        const ClueWord* known = nullptr;
+        learning::for_each_beginning(word, [&](std::uint64_t hash, bool is_whole) {
+            if (!may_be_known.test(hash % may_be_known.size()))
+                return;
+            if (const auto kind = whole.find(hash); is_whole && kind != whole.end())
+                known = &kind->second;
+            else if (const auto kind = beginnings.find(hash); !known && kind != beginnings.end())
+                known = &kind->second;
+        });
+        return known;
+    }
+
+private:
+    std::unordered_map<std::uint64_t, ClueWord> whole;
+    std::unordered_map<std::uint64_t, ClueWord> beginnings;
+    // Most beginnings of words are none of these.
+    std::bitset<1 << 17> may_be_known;
+};
+
+const ClueWord* kind_of(std::string_view word)
+{
+    static const Kinds kinds;
+    return kinds.of(word);
 }
 
 }
@@ -151,32 +171,19 @@ ClueWord form_of_name(const std::vector<NameWord>& words, const Span& name)
                        is_in_capitals ? "A" : "");
 }
 
-std::vector<Asked> asked_finds(const Matches& found)
+Asked asked_find(const DetectorMatch& found)
 {
-    std::vector<Asked> asked;
-    for (const DetectorMatch& match : found)
-        asked.push_back({Question::FIND, match.span, std::string(match.rule->name)});
-    return asked;
+    return {Question::DATUM, found.span, std::string(found.rule->name)};
 }
 
-std::vector<Asked> asked_homes(std::string_view text)
+std::vector<Asked> asked_words(std::string_view text)
 {
-    constexpr std::size_t LONGEST = 50;
-    constexpr std::string_view MARKS = ".,;:!?()\n\"";
     std::vector<Asked> asked;
-    std::size_t clause_end = 0;
-    for (std::size_t start = text.find_first_not_of(' '); start < text.size();) {
-        // What a program has written down may be one clause from its first word to its last.
-        if (start >= clause_end)
-            clause_end = std::min(text.find_first_of(MARKS, start), text.size());
-        std::size_t end = clause_end;
-        // Equal parts of what is longer.
-        const std::size_t count = (end - start) / LONGEST + 1;
-        if (count > 1)
-            end = std::min(text.find(' ', start + (end - start) / count), end);
-        if (end > start)
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = end_of_token(text, start);
+        if (is_letter_byte(text[start]) || text::is_digit(text[start]))
             asked.push_back({Question::HOME, {start, end}});
-        start = std::min(text.find_first_not_of(" .,;:!?()\n\"", end), text.size());
+        start = end;
     }
     return asked;
 }
@@ -235,9 +242,14 @@ std::string_view learned_clues()
     return find_word_list(word_list_files(), "clues");
 }
 
+const learning::Weights& weights()
+{
+    return known_weights();
+}
+
 void replace_clues(std::string_view lines)
 {
-    weights() = learning::Weights(lines);
+    known_weights() = learning::Weights(lines);
 }
 
 std::vector<double> judge(const Clues& clues, const std::vector<Asked>& asked)

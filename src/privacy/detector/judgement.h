@@ -1,11 +1,13 @@
 #pragma once
 
 #include "core/learning/clues.h"
+#include "core/text.h"
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/passes.h"
 #include "privacy/detector/people.h"
 #include "privacy/detector/surroundings.h"
 
+#include <array>
 #include <bit>
 #include <cmath>
 
@@ -16,17 +18,16 @@ namespace vellamor::privacy
 {
 
 enum class Question : char {
-    // Does this number tell who somebody is?
-    NUMBER = '#',
+    // Does this tell who somebody is that must not be recognised? Asked of what a rule has found, and of all
+    // that has the form of such a datum.
+    DATUM = '#',
     // The same of whatever has a digit or is said in numbers, in a text that may tell of such a person.
     ROW = 'r',
-    // Is what a rule has found really about such a person?
-    FIND = '!',
     // Does this text tell of such a person?
     TEXT = 't',
     // The same of somebody's sentence: one is enough in a text that tells of other things.
     SENTENCE = 's',
-    // Do these few words tell where such a person lives?
+    // Does this word tell where such a person lives?
     HOME = 'h',
     // This is somebody; must he not be recognised?
     PERSON = 'p',
@@ -49,9 +50,8 @@ struct Asked {
 // beds.
 std::vector<Asked> asked_numbers(std::string_view text, const Matches& found);
 std::vector<Asked> asked_rows(std::string_view text);
-std::vector<Asked> asked_finds(const Matches& found);
-// What stands between two marks; of speech, which has none, a few words at a time.
-std::vector<Asked> asked_homes(std::string_view text);
+Asked asked_find(const DetectorMatch& found);
+std::vector<Asked> asked_words(std::string_view text);
 // The whole text; one that is longer than what people write at once is parted.
 std::vector<Asked> asked_parts(std::string_view text);
 
@@ -92,9 +92,11 @@ private:
     template <class Take>
     void of_text(const Span& part, const Take& take) const;
     template <class Take>
-    void of_words(const Span& words, const Take& take) const;
+    void of_word(std::size_t here, const Take& take) const;
     template <class Take>
     void of_name(const Span& name, const ClueWord& form, const Take& take) const;
+    template <class Take>
+    void of_owner(std::size_t datum, const Take& take) const;
 
     struct Token {
         std::size_t start = 0;
@@ -172,31 +174,40 @@ void Clues::of_text(const Span& part, const Take& take) const
         take_once("with", find->second, NOTHING);
 }
 
-// What they say, and what is said around them.
+// What a few words beside it say, what its sentence is about, and whether an address was found there: "calle
+// del Pozo, 31, pero se entra por el corralón".
 template <class Take>
-void Clues::of_words(const Span& words, const Take& take) const
+void Clues::of_word(std::size_t here, const Take& take) const
 {
-    const std::size_t here = token_at(words.start);
-    const std::size_t next = token_at(words.end);
     take(Clue{"any", NOTHING, NOTHING});
-    take(Clue{"first", word(here), NOTHING});
+    take(Clue{"0", word(here), NOTHING});
     take(Clue{"-1", word(here - 1), NOTHING});
-    take(Clue{"-2-1", word(here - 2), word(here - 1)});
-    take(Clue{"-3-2", word(here - 3), word(here - 2)});
-    take(Clue{"+1", word(next), NOTHING});
-    for (std::size_t token = here; token < next; ++token) {
-        take(Clue{"says", word(token), NOTHING});
-        take(Clue{"begins", beginning(token), NOTHING});
-        if (token + 1 < next) {
-            take(Clue{"pair", word(token), word(token + 1)});
-            take(Clue{"kinds", kind(token), kind(token + 1)});
-        }
-    }
-    constexpr std::size_t AROUND = 10;
-    for (std::size_t token = here - std::min(here, AROUND); token < here; ++token)
-        take(Clue{{"before", 0.5f}, beginning(token), NOTHING});
-    for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
+    take(Clue{"+1", word(here + 1), NOTHING});
+    take(Clue{"begins", beginning(here), NOTHING});
+    take(Clue{"-2", beginning(here - 2), NOTHING});
+    take(Clue{"-3", beginning(here - 3), NOTHING});
+    take(Clue{"+2", beginning(here + 2), NOTHING});
+    take(Clue{"+3", beginning(here + 3), NOTHING});
+    take(Clue{"kind-2-1", kind(here - 2), kind(here - 1)});
+    take(Clue{"kind-1", kind(here - 1), kind(here)});
+    take(Clue{"kind+1", kind(here), kind(here + 1)});
+    take(Clue{"kind+1+2", kind(here + 1), kind(here + 2)});
+
+    const auto ends_sentence = [&](std::size_t token) {
+        return word(token).text == "." || word(token).text == "NL";
+    };
+    for (std::size_t by = 1; by <= std::min(here, NEAR) && !ends_sentence(here - by); ++by)
+        take(Clue{{"before", 0.5f}, beginning(here - by), NOTHING});
+    const std::size_t end = std::min(here + NEAR + 1, tokens.size());
+    for (std::size_t token = here + 1; token < end && !ends_sentence(token); ++token)
         take(Clue{{"after", 0.5f}, beginning(token), NOTHING});
+
+    constexpr std::size_t BESIDE = 50;
+    const std::size_t place = tokens[here].start;
+    auto find = std::ranges::lower_bound(finds, place - std::min(place, BESIDE), {},
+                                         &std::pair<std::size_t, ClueWord>::first);
+    for (; find != finds.end() && find->first < place + BESIDE; ++find)
+        take(Clue{find->first <= place ? ClueKind("with-") : ClueKind("with+"), find->second, NOTHING});
 }
 
 // Who somebody is tell the words beside the name, and more so what these are about: "la archivera Ana Gil",
@@ -229,14 +240,20 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
     take(Clue{"kind+2+3", kind(next + 1), kind(next + 2)});
     take(Clue{"kind-1+1", kind(here - 1), kind(next)});
 
-    // Each thing once.
-    std::vector<std::uint64_t> known;
+    // Each thing once, by a table with free places.
+    std::array<std::uint64_t, 512> known{};
     const auto take_once = [&](ClueKind clue, const ClueWord& word) {
         const std::uint64_t hash = clue.hash + word.hash;
-        if (std::ranges::find(known, hash) != known.end())
-            return;
-        known.push_back(hash);
-        take(Clue{clue, word, NOTHING});
+        for (std::size_t tried = 0; tried < known.size(); ++tried) {
+            std::uint64_t& place = known[(hash + tried) % known.size()];
+            if (place == hash)
+                return;
+            if (place == 0) {
+                place = hash;
+                take(Clue{clue, word, NOTHING});
+                return;
+            }
+        }
     };
     constexpr std::size_t BESIDE = 5;
     constexpr std::size_t AROUND = 24;
@@ -245,8 +262,13 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
         take_once("after", kind(next + by - 1));
     }
     const auto take_around = [&](ClueKind side, std::size_t token) {
+        // "de", "la" and marks stand everywhere.
+        constexpr std::size_t SHORTEST = 3;
+        if (word(token).text.size() < SHORTEST)
+            return;
         take_once(side, word(token));
-        take_once({"about", 0.5f}, kind(token));
+        if (&kind(token) != &word(token))
+            take_once({"about", 0.5f}, kind(token));
         if (word(token).text.size() > 5)
             take_once({"begins", 0.5f}, beginning(token));
     };
@@ -254,6 +276,13 @@ void Clues::of_name(const Span& name, const ClueWord& form, const Take& take) co
         take_around({"near-", 0.5f}, token);
     for (std::size_t token = next; token < std::min(next + AROUND, tokens.size()); ++token)
         take_around({"near+", 0.5f}, token);
+
+    // "… médica jubilada de …"
+    constexpr std::size_t CLOSE = 10;
+    for (std::size_t token = here - std::min(here, CLOSE); token + 1 < here; ++token)
+        take(Clue{{"kinds-", 0.5f}, kind(token), kind(token + 1)});
+    for (std::size_t token = next; token + 1 < std::min(next + CLOSE, tokens.size()); ++token)
+        take(Clue{{"kinds+", 0.5f}, kind(token), kind(token + 1)});
 
     constexpr std::size_t BYTES = 300;
     const std::size_t first = name.start - std::min(name.start, BYTES);
@@ -279,9 +308,10 @@ void Clues::of(const Person& person, const std::vector<NameWord>& words, const T
         take(Clue{"told", NOTHING, NOTHING}, 1);
 
     // What is said again and again is no new proof each time.
-    const auto times = static_cast<float>(person.names.size());
-    const float share = std::pow(times, -0.7f);
-    for (const Span& name : person.names)
+    constexpr std::size_t MOST = 12;
+    const std::span<const Span> judged_names(person.names.data(), std::min(person.names.size(), MOST));
+    const float share = std::pow(static_cast<float>(judged_names.size()), -0.7f);
+    for (const Span& name : judged_names)
         of_name(name, form_of_name(words, name), [&](const Clue& clue) { take(clue, share); });
 
     // Who writes is named first or last, whom a text is about again and again.
@@ -309,6 +339,40 @@ void Clues::of(const Person& person, const std::vector<NameWord>& words, const T
     }
 }
 
+// Whose it is tells who was spoken of last in its sentence, or how that begins: "la doctora Gil atiende en
+// el…", "Contacto: Lucía, 910…".
+template <class Take>
+void Clues::of_owner(std::size_t datum, const Take& take) const
+{
+    constexpr std::size_t MOST_WORDS = 30;
+    constexpr std::size_t LONGEST_SHORT = 4;
+    const auto ends_sentence = [&](std::size_t token) {
+        const std::string& mark = word(token).text;
+        return mark == "NL" ||
+               ((mark == "." || mark == "!" || mark == "?") && word(token - 1).text.size() > LONGEST_SHORT);
+    };
+    const ClueWord* owner = &NOTHING;
+    const ClueWord* name = &NOTHING;
+    std::size_t first = datum;
+    while (first > 0 && datum - first < MOST_WORDS && !ends_sentence(first - 1)) {
+        --first;
+        static constexpr std::string_view OWNERS[] = {"role", "kin", "person", "public", "work"};
+        if (owner == &NOTHING && std::ranges::find(OWNERS, kind(first).text) != std::end(OWNERS)) {
+            owner = &kind(first);
+            take(Clue{"owner", word(first), NOTHING});
+        }
+        const auto find = std::ranges::lower_bound(finds, tokens[first].start, {},
+                                                   &std::pair<std::size_t, ClueWord>::first);
+        if (name == &NOTHING && find != finds.end() && find->first == tokens[first].start &&
+            find->second.text.starts_with("NAME"))
+            name = &find->second;
+    }
+    take(Clue{"of", *owner, NOTHING});
+    take(Clue{"behind", *name, NOTHING});
+    take(Clue{"sentence", word(first), NOTHING});
+    take(Clue{"sentence", word(first), word(first + 1)});
+}
+
 template <class Take>
 void Clues::of(const Asked& asked, const Take& take) const
 {
@@ -317,7 +381,7 @@ void Clues::of(const Asked& asked, const Take& take) const
         return;
     }
     if (asked.question == Question::HOME) {
-        of_words(asked.span, take);
+        of_word(token_at(asked.span.start), take);
         return;
     }
     const std::size_t here = token_at(asked.span.start);
@@ -328,8 +392,7 @@ void Clues::of(const Asked& asked, const Take& take) const
 
     take(Clue{"any", NOTHING, NOTHING});
     take(Clue{"form", asked.form, NOTHING});
-    if (asked.question == Question::NUMBER || asked.question == Question::ROW)
-        take(Clue{"joined", asked.size, asked.form});
+    take(Clue{"joined", asked.size, asked.form});
     take(Clue{"-1", before(1), NOTHING});
     take(Clue{"-2", before(2), NOTHING});
     take(Clue{"-3", before(3), NOTHING});
@@ -341,8 +404,16 @@ void Clues::of(const Asked& asked, const Take& take) const
     take(Clue{"-1+1", before(1), after(1)});
     take(Clue{"-1form", before(1), asked.form});
     take(Clue{"form+1", asked.form, after(1)});
-    if (asked.question == Question::FIND)
-        take(Clue{"word", word(here), asked.form});
+    take(Clue{"word", word(here), asked.form});
+    take(Clue{"kind-1", kind(here - 1), NOTHING});
+    take(Clue{"kind-2-1", kind(here - 2), kind(here - 1)});
+    take(Clue{"kind-3-2", kind(here - 3), kind(here - 2)});
+    take(Clue{"kind+1+2", kind(next), kind(next + 1)});
+    of_owner(here, take);
+    // A mobile phone is somebody's, and what begins with a nine rather an office's.
+    const std::string_view written = asked.span.of(text);
+    if (const auto digit = std::ranges::find_if(written, text::is_digit); digit != written.end())
+        take(Clue{"digit", ClueWord(std::string(1, *digit)), asked.form});
 
     std::array<std::uint64_t, 2 * NEAR> known{};
     std::size_t count = 0;
@@ -353,20 +424,48 @@ void Clues::of(const Asked& asked, const Take& take) const
         known[count++] = word.hash;
         take(Clue{kind, word, NOTHING});
     };
-    for (std::size_t token = here - std::min(here, NEAR); token < here; ++token)
-        take_once("near", word(token));
-    for (std::size_t token = next; token < std::min(next + NEAR, tokens.size()); ++token)
-        take_once("near", word(token));
+    const std::size_t first = here - std::min(here, NEAR);
+    const std::size_t last = std::min(next + NEAR, tokens.size());
+    const auto around = [&](const auto& take_near) {
+        count = 0;
+        for (std::size_t token = first; token < last; ++token)
+            if (token < here || token >= next)
+                take_near(token);
+    };
+    around([&](std::size_t token) { take_once("near", word(token)); });
+    around([&](std::size_t token) { take_once({"about", 0.5f}, kind(token)); });
 
-    // "la puerta verde" tells a home, "el piso de arriba" rather not.
+    // What is spoken of there, each thing once. Rows are many, and need less.
+    const std::size_t wide = asked.question == Question::ROW ? NEAR : 100;
+    std::vector<std::pair<std::uint64_t, std::size_t>> spoken;
+    const std::size_t wide_end = std::min(next + wide, tokens.size());
+    for (std::size_t token = here - std::min(here, wide); token < wide_end; ++token)
+        if (token < here || token >= next)
+            spoken.emplace_back(beginning(token).hash, token);
+    std::ranges::sort(spoken);
+    const auto again = std::ranges::unique(spoken, {}, &std::pair<std::uint64_t, std::size_t>::first);
+    spoken.erase(again.begin(), again.end());
+    for (const auto& [hash, token] : spoken)
+        take(Clue{{"begins", 0.3f}, beginning(token), NOTHING});
+
+    // "la puerta verde" tells a home, "el piso de arriba" rather not, "hola@" greets everybody.
     count = 0;
-    if (asked.question == Question::FIND && asked.form.text.starts_with("ADDRESS"))
-        for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
-            take_once("in", word(token));
+    for (std::size_t token = here; token < std::min(next, tokens.size()); ++token)
+        take_once("in", word(token));
+
+    const auto beside = [&](ClueKind side, std::size_t from, std::size_t to) {
+        count = 0;
+        for (auto find = std::ranges::lower_bound(finds, from, {}, &std::pair<std::size_t, ClueWord>::first);
+             find != finds.end() && find->first < to; ++find)
+            take_once(side, find->second);
+    };
+    constexpr std::size_t CLOSE = 60;
+    beside("beside-", asked.span.start - std::min(asked.span.start, CLOSE), asked.span.start);
+    beside("beside+", asked.span.end, asked.span.end + CLOSE);
 
     count = 0;
-    const std::size_t first = asked.span.start - std::min(asked.span.start, FAR);
-    for (auto other = std::ranges::lower_bound(others, first, {}, &std::pair<std::size_t, ClueWord>::first);
+    const std::size_t far = asked.span.start - std::min(asked.span.start, FAR);
+    for (auto other = std::ranges::lower_bound(others, far, {}, &std::pair<std::size_t, ClueWord>::first);
          other != others.end() && other->first < asked.span.end + FAR && count < 8; ++other)
         if (!asked.span.contains({other->first, other->first + 1}))
             take_once("with", other->second);
@@ -374,6 +473,9 @@ void Clues::of(const Asked& asked, const Take& take) const
 
 // As they stand in words/clues.txt.
 std::string_view learned_clues();
+
+// How much each of them counts.
+const learning::Weights& weights();
 
 // Takes other clues than those of words/clues.txt, to measure what is found in texts that weren't learned
 // from.

@@ -41,10 +41,14 @@ std::vector<MarkedText> read_marked_texts(const std::filesystem::path& path)
     const std::string file = read_file(path);
     std::vector<MarkedText> texts;
     std::string_view rest = file;
+    std::size_t writer = 0;
     while (!rest.empty()) {
-        const std::size_t end = rest.find("\n%%\n");
+        const std::size_t end = std::min(rest.find("\n%%"), rest.size());
         texts.push_back(read_marks(rest.substr(0, end)));
-        rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 4);
+        texts.back().writer = writer;
+        rest.remove_prefix(end);
+        writer += rest.starts_with("\n%%%");
+        rest.remove_prefix(std::min(rest.find('\n', 1), rest.size() - 1) + 1);
     }
     return texts;
 }

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <unordered_map>
 
 namespace vellamor::privacy
@@ -42,6 +43,19 @@ std::unordered_map<std::string_view, KnownWord> read_lists()
 KnownWord look_up(std::string_view word)
 {
     static const auto known = read_lists();
+    // Most words are in none of the lists.
+    using Places = std::bitset<1 << 17>;
+    const auto place_of = [](std::string_view word) {
+        return std::hash<std::string_view>()(word) % (1 << 17);
+    };
+    static const Places may_be_known = [&] {
+        Places places;
+        for (const auto& [name, entry] : known)
+            places.set(place_of(name));
+        return places;
+    }();
+    if (!may_be_known.test(place_of(word)))
+        return {};
     const auto entry = known.find(word);
     return entry == known.end() ? KnownWord() : entry->second;
 }

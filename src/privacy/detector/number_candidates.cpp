@@ -69,8 +69,8 @@ bool is_of_thing(std::string_view text, const Span& number)
 void ask_codes(std::string_view text, std::vector<Asked>& asked)
 {
     static const Pattern number(
-        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? )?+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )++
-        (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) )");
+        R"( (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )++
+        (?: [\ /-]? [A-Z]{1,4} \b )?+ (?! [\p{L}\d] ) )");
     // "130-149", "2019-2024", rows of figures, and payment cards, which have a check of their own
     static const Pattern no_identifier(R"( ^ (?: \d{1,3} - \d{1,3} | \d{1,4} - (?: 19 | 20 ) \d\d
         | (?: 19 | 20 ) \d\d - \d{1,4} | (?: \d [ ]? ){16} | (?: \d [-/] \d [ ]? )+
@@ -84,7 +84,7 @@ void ask_codes(std::string_view text, std::vector<Asked>& asked)
             (no_identifier.occurs_in(found) && !is_labelled(text, match[0])))
             continue;
         if (!is_of_thing(text, match[0]))
-            asked.push_back({Question::NUMBER, match[0], form_of_number(found), std::to_string(digits)});
+            asked.push_back({Question::DATUM, match[0], form_of_number(found), std::to_string(digits)});
     }
 }
 
@@ -99,7 +99,7 @@ std::vector<Asked> asked_rows(std::string_view text)
     static const Pattern row(
         R"( (?<! [\p{L}\d] ) (?: [A-Z\d]{1,4} , \h ){3,}+ [A-Z\d]{1,4} \b
         | (?<! [\p{L}\d] ) (?: [A-Z]{1,10} [\ /-]? ){0,2}+ \d (?: [\ ./-]? (?: [A-Z]{1,5} [/-]? ){0,2}+ \d )*+
-            (?: [\ /-]? [A-Z]{1,3} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
+            (?: [\ /-]? [A-Z]{1,4} \b )?+ (?! [\p{L}\d] ) (?: \h del? \h \d{1,2} \h del? \h \d{2,4} \b | \h de \h )" +
         MONTH + R"( \b )?+
         | (?<! [\p{L}\d] ) (?: \p{Ll}{3,}+ \d{2,} | \p{L} [\p{L}\d]*+ (?: _ [\p{L}\d]++ )++ ) (?! [\p{L}\d@] ))");
     static const Pattern said(
@@ -111,7 +111,10 @@ std::vector<Asked> asked_rows(std::string_view text)
     static const Pattern year_behind(R"( ^ \h del? \h (?: [12]\d{3} | mil | dos \h mil ) \b )");
     static const Pattern year(R"( ^ (?: 1[0-9] | 20 ) \d\d $ )");
     std::vector<Asked> asked;
-    for (const Match& match : row.find_all(text)) {
+    // Most of a text has none of these, and needs no closer look.
+    static const Pattern mark("[0-9_]++");
+    constexpr std::size_t LONGEST = 60;
+    for (const Match& match : find_around(text, row, mark.find_all(text), LONGEST, LONGEST)) {
         const std::string_view found = match[0].of(text);
         if (year.occurs_in(found) || year_behind.occurs_in(after(text, match[0].end, 12)))
             continue;
@@ -133,19 +136,19 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     // "@lekeri_txipiroi", "tatica.delacruz.56"
     static const Pattern account(R"( (?<! [\pL\d_.@/:-] ) @ [a-zA-Z\d_] [\pL\d_.]{1,28} [\pL\d_] )");
     for (const Match& match : account.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string("@")});
+        asked.push_back({Question::DATUM, match[0], std::string("@")});
     static const Pattern dotted(R"( (?<! [\pL\d_.@/:-] ) (?! www ) \pL [\pL\d]{2,} (?: [._] [\pL\d]{2,} ){2,3}
         (?! [\pL\d._@/] ) )");
     static const Pattern dots(R"( [._] [\pL\d]{2,} [._] [\pL\d] )");
     constexpr std::size_t NEAR = 40;
     for (const Match& match : find_around(text, dotted, dots.find_all(text), NEAR, NEAR))
-        asked.push_back({Question::NUMBER, match[0], std::string("a.a.a")});
+        asked.push_back({Question::DATUM, match[0], std::string("a.a.a")});
 
     // "401-1. Ezequiel", "la de la 118"
     static const Pattern bed(R"( (?m) ^ \h*+ ( \d{3} (?: - [1-4AB] )? ) (?= [.:] \h \p{Lu} )
         | \b [Ll]a \h ( \d{2,3} (?: -? [A-Z] | - \d{1,2} )? ) \b (?! [.,:/] \d | \h (?: % | de \b ) ) )");
     for (const Match& match : bed.find_all(text))
-        asked.push_back({Question::NUMBER, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
+        asked.push_back({Question::DATUM, match[1].size() > 0 ? match[1] : match[2], std::string("bed")});
     // "la niña de la cama nueve", "cama quinientos seis ventana", "cuna 12", "la 507 ventana"
     static const Pattern said_bed(R"( (?i) \b (?: cama | habitaci[oó]n | cuna | incubadora | pieza ) \h
         ( )" + NUMBER_WORD + R"( (?: \h (?: y \h )? )" +
@@ -154,20 +157,20 @@ std::vector<Asked> asked_numbers(std::string_view text, const Matches& found)
     for (const Match& match : said_bed.find_all(text))
         for (std::size_t group = 1; group < match.size(); ++group)
             if (match[group].size() > 0)
-                asked.push_back({Question::NUMBER, match[group], std::string("bed")});
+                asked.push_back({Question::DATUM, match[group], std::string("bed")});
 
     // "San Lorenzo de 1954"
     static const Pattern feast(
         R"( \b (?: San | Santa | Santo ) \h \p{Lu} \p{L}+ \h del? \h (?: 19 )? \d\d \b )");
     for (const Match& match : feast.find_all(text))
-        asked.push_back({Question::NUMBER, match[0], std::string(rules::DATE_TEXT.name)});
+        asked.push_back({Question::DATUM, match[0], std::string(rules::DATE_TEXT.name)});
 
     // A day may be somebody's birthday, and a bed is somebody's.
     static constexpr const Rule* UNSURE[] = {&rules::DATE, &rules::DATE_TEXT, &rules::BED_ROOM,
                                              &rules::SAID_NUMBER};
     for (const DetectorMatch& match : found)
         if (std::ranges::find(UNSURE, match.rule) != std::end(UNSURE))
-            asked.push_back({Question::NUMBER, match.span, std::string(match.rule->name)});
+            asked.push_back({Question::DATUM, match.span, std::string(match.rule->name)});
     return asked;
 }
 

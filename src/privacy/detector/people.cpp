@@ -47,6 +47,18 @@ std::vector<Span> places_of(const Matches& found, const IsMeant& is_meant)
     return places;
 }
 
+// "SUS-CB-0097143", "512-B", "7713 KWD": the letters of a number are nobody's name.
+bool is_part_of_number(std::string_view text, const NameWord& word)
+{
+    constexpr std::size_t LONGEST_PART = 4;
+    const auto& [start, end] = word.span;
+    const bool is_short =
+        word.shape == Shape::CAPITALS && word.span.size() <= LONGEST_PART && !word.known.is_name();
+    const auto joins = [&](char byte) { return byte == '-' || (is_short && byte == ' '); };
+    return (joins(byte_before(text, start)) && start > 1 && text::is_digit(text[start - 2])) ||
+           (joins(byte_at(text, end)) && text::is_digit(byte_at(text, end + 1)));
+}
+
 // What is written like a name and belongs to nothing that a rule has found.
 std::vector<Span> other_names(const NameReader& reader, const std::vector<Span>& taken)
 {
@@ -63,7 +75,8 @@ std::vector<Span> other_names(const NameReader& reader, const std::vector<Span>&
     for (std::size_t first = 0, end = 0; first < words.size(); first = end) {
         end = first + 1;
         const auto may_be_name = [&](std::size_t word) {
-            return !words[word].known.is_no_name && is_free(words[word].span);
+            return !words[word].known.is_no_name && !is_part_of_number(reader.text, words[word]) &&
+                   is_free(words[word].span);
         };
         // "J. P. V.", "A. Zuleta"
         const auto is_initial = [&] {

@@ -41,9 +41,9 @@ bool is_service_line(std::string_view number)
 
 void find_international(std::string_view text, Matches& matches)
 {
-    static const Pattern pattern(R"( (?: \+ | (?<! [\d.,] | \d \h ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
-                                 "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{1,4} (?: " + GAP +
-                                 "? \\d{2,4} ){1,4} \\b");
+    static const Pattern pattern(
+        R"( (?: \+ | (?<! [\d.,] | \d \h | \b [A-Z]{4} \h ) \b 00 ) \d{1,3} (?: \) )?+ )" + GAP +
+        "? (?: \\( \\d{1,4} \\) " + GAP + "? )? \\d{1,4} (?: " + GAP + "? \\d{2,4} ){1,4} \\b");
     for (const Match& match : pattern.find_all(text)) {
         const auto digits = std::ranges::count_if(match[0].of(text), text::is_digit);
         if (9 <= digits && digits <= 15 && !touches_digit(text, match[0]) &&
@@ -191,7 +191,7 @@ void find_american(std::string_view text, Matches& matches)
 {
     static const Pattern pattern(R"( \( \d{3} \) \s? \d{3} [ .-] \d{4} \b
         | (?<! \d | [.,/-] | \d \h ) (?: (?! [689] 00 ) \d{3} ([ .-]) \d{3} \g1 \d{4} | 9 \h \d{4} \h \d{4} | 11 \h \d{4} [\h-] \d{4}
-            | 0 (?! 800 ) \d{2,3} \h \d{3} \h \d{3,4} ) \b (?! [.,/-] \d | \h \d ) )");
+            | 0 (?! 800 ) \d{2,3} [\h-] \d{3} \h (?: \d{3,4} | \d\d \h \d\d ) ) \b (?! [.,/-] \d | \h \d ) )");
     for (const Match& match : pattern.find_all(text))
         if (!touches_digit(text, match[0]) && !is_offered(text, match[0]))
             matches.push_back({&rules::PHONE_US, match[0]});

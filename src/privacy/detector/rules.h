@@ -19,6 +19,8 @@ inline constexpr Rule ES_NIE{"ES_NIE", Category::NIF_NIE, CRITICAL, 0.97, REGEX}
 inline constexpr Rule ES_NIE_WRONG_LETTER{"ES_NIE_LETRA_NO_VALIDA", Category::NIF_NIE, MEDIUM, 0.4, HEURISTIC};
 inline constexpr Rule MRN{"MRN", Category::MEDICAL_RECORD_NUMBER, CRITICAL, 0.92, REGEX};
 inline constexpr Rule HOSPITAL_EPISODE_ID{"HOSPITAL_EPISODE_ID", Category::HOSPITAL_ID, CRITICAL, 0.85, REGEX};
+// Of a file, which may be an office's as well.
+inline constexpr Rule FILE_NUMBER{"HOSPITAL_EPISODE_ID", Category::HOSPITAL_ID, CRITICAL, 0.8, REGEX};
 inline constexpr Rule PROFESSIONAL_LICENSE{"PROFESSIONAL_LICENSE", Category::HOSPITAL_ID, MEDIUM, 0.8, REGEX};
 inline constexpr Rule BED_ROOM{"BED_ROOM", Category::HOSPITAL_ID, LOW, 0.5, REGEX};
 inline constexpr Rule BED_ROOM_OF_PATIENT{"BED_ROOM", Category::HOSPITAL_ID, MEDIUM, 0.5, REGEX};

@@ -1,5 +1,6 @@
 #include "core/text.h"
-#include "privacy/detector/judgement.h"
+#include "privacy/detector/evidence.h"
+#include "privacy/detector/homes.h"
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
@@ -7,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 
 namespace vellamor::privacy
 {
@@ -15,53 +15,50 @@ namespace vellamor::privacy
 namespace
 {
 
-// All are logarithms of odds. How the judgements are put together was fitted to texts from which the clues
-// weren't learned.
-
-// From here on a text tells of a patient.
-constexpr double PATIENT = 0.1;
-// From here on it may: whoever is named is hidden, and nothing stopped.
-constexpr double MAYBE_PATIENT = -0.8;
-// From here on a closer look is worth its time.
-constexpr double CLOSER_LOOK = -0.2;
-// From here on somebody is one: in such a text, and where he is said to be one.
-constexpr double SURE_PERSON = -1;
-constexpr double SURE_TOLD = -0.5;
-// From here on his own sentence makes him one, whatever else the text is about.
-constexpr double TOLD_IN_SENTENCE = 0;
-// Below these, a name is nobody's to hide: that of a rule, or one that only its words tell, beside a patient,
-// and in any other text.
-constexpr double TITLED_BESIDE_PATIENT = -7;
-constexpr double SOMEBODY_BESIDE_PATIENT = -6;
-constexpr double SOMEBODY = -1;
-constexpr double NEIGHBOUR = -3;
-// From here on what a rule has found stops a text. The longer it is, the more of everybody's it holds.
-constexpr double SURE_FIND = -1.8;
-constexpr double SURE_LABELLED = -4.5;
-constexpr double LENGTH = 0.9;
-constexpr double LENGTH_FOR_LABELLED = 1.25;
-// Below these it is an institution's, and offered to everybody. Whoever is asked to write to a person may
-// still be told whose address it is.
-constexpr double SOME_FIND = -3;
-constexpr double SOME_LABELLED = -4.5;
-constexpr double SOME_MAIL = -6;
-// Where a patient may live, by the words alone, and by those beside them as well.
-constexpr double HOME = -2.5;
-constexpr double HOME_BESIDE_HOME = -4;
-constexpr double NUMBER = -1.5;
-constexpr double ROW = -1;
-constexpr double SURE_BIRTH_DATE = 0;
+// All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
+// for it has more places where a patient is told of among much else.
+constexpr double STOPS = -0.2;
+constexpr double STOPS_LONG = -1.2;
+// From here on it is offered to be hidden.
+constexpr double HIDDEN = -2;
+// What a rule has found is offered sooner, for it has the form of such a datum.
+constexpr double FOUND = -3;
+// Where somebody is a patient, others may be her relatives.
+constexpr double HIDDEN_BESIDE_PATIENT = -5;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
 
-// "Pepa, un personaje inventado", "paciente ficticio: Manuel García". Of whom that is said once is nobody.
+// "Pepa, un personaje inventado", "caso ficticio. Ana García", "la llamaremos Rosa", "Rosa (nombre
+// cambiado)". Of whom that is said once is nobody.
 class Invented
 {
 public:
-    explicit Invented(std::string_view text) : text(text), places(invented().find_all(text)) {}
+    explicit Invented(std::string_view text)
+        : text(text), invented(invented_word().find_all(text)), cases(invented_case().find_all(text))
+    {
+    }
 
     bool is(const Span& name) const
+    {
+        static const Pattern called(
+            R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | llamo
+            | (?: l[aoe] | les ) \h (?: pongo | puse | pusimos | ponemos | pondr[eé] (?: mos )? ) | con \h el \h nombre \h de
+            | rebauti (?: c[eé] | zo | zamos | zad[oa] \h como ) | pongamos \h que \h se \h llama )
+            \h [«"“]? (?: (?: don | doña | señora? ) \h )? $ )");
+        static const Pattern changed(
+            R"( (?i) ^ [\h»”",(\[–-]{1,4} (?: (?: aunque | que ) \h )? (?: es \h (?: un \h )? )?
+            (?: nombre \h (?: cambiado | ficticio | falso | figurado | supuesto | inventado | simulado )
+            | no \h (?: se \h llama | es \h su \h (?: verdadero \h )? nombre | es \h el \h nombre ) ) )");
+        constexpr std::size_t BESIDE = 60;
+        return is_near(invented, name, ".\n") || is_near(cases, name, "") ||
+               called.occurs_in(before(text, name.start, 40)) ||
+               changed.occurs_in(after(text, name.end, BESIDE));
+    }
+
+private:
+    // Nothing that ends what was said of the one may stand between them.
+    bool is_near(const std::vector<Match>& places, const Span& name, std::string_view ends) const
     {
         constexpr std::size_t NEAR = 80;
         const auto start_of = [](const Match& place) { return place[0].start; };
@@ -69,68 +66,61 @@ public:
         for (; place != places.end() && start_of(*place) < name.end + NEAR; ++place) {
             const Span between{std::min((*place)[0].end, name.end), std::max(start_of(*place), name.start)};
             if (between.start <= between.end &&
-                between.of(text).find_first_of(".\n") == std::string_view::npos)
+                between.of(text).find_first_of(ends) == std::string_view::npos)
                 return true;
         }
         return false;
     }
 
-private:
-    static const Pattern& invented()
+    static const Pattern& invented_word()
     {
         static const Pattern word(
             R"( (?i) \b (?: (?: inventad | fictici | imaginari ) [oa] s? | invento | inventamos | inventar(?:me|nos)? ) \b )");
         return word;
     }
 
+    // Whoever is named next belongs to it.
+    static const Pattern& invented_case()
+    {
+        static const Pattern words(
+            R"( (?i) \b (?: casos? | pacientes? | informe | historia | ficha | ejemplo ) \h
+            (?: cl[ií]nic[oa] \h )? (?: (?: inventad | fictici | imaginari | simulad ) [oa] s?
+            | de \h (?: ejemplo | mentira | prueba ) ) \b )");
+        return words;
+    }
+
     const std::string_view text;
-    const std::vector<Match> places;
+    const std::vector<Match> invented;
+    const std::vector<Match> cases;
 };
 
 class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), clues(text, found), people(people_in(reader, found)),
-          sentences(text)
+        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text))
     {
-        for (const Person& person : people)
-            odds.push_back(judge(clues, person, reader.words));
-        for (const Asked& part : asked_parts(text))
-            parts.emplace_back(part.span.end, odds_of_part(part));
     }
 
-    // Whether somebody is a patient tells all that is said wherever the name stands, taken together: a guest
-    // who was introduced once may speak of illnesses from then on.
+    // Whoever is named in several places is the same everywhere.
     void judge_people()
     {
         const Invented invented(text);
-        const double top = odds.empty() ? 0 : std::ranges::max(odds);
+        std::vector<double> odds_of_people;
+        for (std::size_t person = 0; person < evidence.everybody().size(); ++person)
+            odds_of_people.push_back(evidence.judge(person));
+        const bool is_stopped =
+            std::ranges::any_of(odds_of_people, [&](double odds) { return odds > stops; });
         std::vector<std::pair<Span, Judged>> places;
-        for (std::size_t person = 0; person < people.size(); ++person) {
-            const auto& names = people[person].names;
-            double patient = std::numeric_limits<double>::lowest();
-            for (const Span& name : names)
-                patient = std::max(patient, odds_at(name.start));
-            // Who is named often is no less somebody for that.
-            const double own = odds[person] < 0 ? odds[person] / std::pow(names.size(), 0.3) : odds[person];
-            const double total = own + std::min(patient, 0.0) + 0.9;
+        for (std::size_t person = 0; person < evidence.everybody().size(); ++person) {
+            const auto& names = evidence.everybody()[person].names;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
-            const bool is_beside_patient = patient > PATIENT || has_sure_datum ||
-                                           (odds[person] > SURE_TOLD && is_any([&](const Span& name) {
-                                                return is_told_as_patient(text, name);
-                                            }));
-            const bool is_sure =
-                is_beside_patient ? total > SURE_PERSON || odds[person] == top : is_told_in_sentence(person);
-            const bool is_maybe = is_beside_patient || is_sure || patient > MAYBE_PATIENT;
-            // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
-            const bool is_named = is_sure || (own > NEIGHBOUR && is_any([&](const Span& name) {
-                                                  return follows_relative(text, name.start);
-                                              }));
+            const double odds = odds_of_people[person];
             const Judged judged{
-                .is_patient = is_sure && !is_any([&](const Span& name) { return invented.is(name); }),
-                .is_somebody = is_named || total > (is_maybe ? SOMEBODY_BESIDE_PATIENT : SOMEBODY),
-                .is_titled = is_named || total > (is_maybe ? TITLED_BESIDE_PATIENT : SOMEBODY)};
+                .is_patient = odds > stops && !is_any([&](const Span& name) { return invented.is(name); }),
+                // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
+                .is_somebody = odds > (is_stopped ? HIDDEN_BESIDE_PATIENT : HIDDEN) ||
+                               is_any([&](const Span& name) { return follows_relative(text, name.start); })};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
         }
@@ -145,7 +135,7 @@ public:
             is_found[place - places.begin()] = true;
             settle(match, place->second);
         }
-        std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
+        drop_emptied();
         for (std::size_t place = 0; place < places.size(); ++place) {
             const auto& [name, judged] = places[place];
             // However much of a patient the text tells, "García et al." is an author.
@@ -158,36 +148,29 @@ public:
     // What rather belongs to an institution is no reason to stop a text.
     void judge_data()
     {
-        const auto remember_sure_datum = [&](const auto& may_be) {
-            has_sure_datum = std::ranges::any_of(found, [&](const DetectorMatch& match) {
-                return match.rule->category != PrivacyCategory::PERSON_NAME &&
-                       match.severity() == PrivacySeverity::CRITICAL && may_be(match);
+        std::vector<Span> identifiers;
+        for (const DetectorMatch& match : found)
+            if (match.rule->category != PrivacyCategory::PERSON_NAME && is_identifier(match) &&
+                match.severity() == PrivacySeverity::CRITICAL)
+                identifiers.push_back(match.span);
+        // "Vive en la calle Mayor 5 y su DNI es…": of the same person
+        const auto is_beside_identifier = [&](const Span& datum) {
+            constexpr std::size_t BESIDE = 40;
+            return std::ranges::any_of(identifiers, [&](const Span& identifier) {
+                return identifier.start < datum.end + BESIDE && datum.start < identifier.end + BESIDE;
             });
         };
-        remember_sure_datum(is_identifier);
-        const auto odds_of_finds = judge(clues, asked_finds(found));
-        const double length = std::log(std::max(text.size() / 100.0, 1.0));
-        for (std::size_t find = 0; find < found.size(); ++find) {
-            DetectorMatch& match = found[find];
+        for (DetectorMatch& match : found) {
             if (match.severity() == PrivacySeverity::LOW ||
-                match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match))
+                match.rule->category == PrivacyCategory::PERSON_NAME || is_identifier(match) ||
+                is_beside_identifier(match.span))
                 continue;
-            const double total = 0.6 * odds_of_finds[find] + beside_patient(match.span.start) + 0.2;
-            const bool is_labelled = match.rule == &rules::PHONE_ES_LABELLED;
-            const double more = (is_labelled ? LENGTH_FOR_LABELLED : LENGTH) * length;
-            match.is_doubted = total < (is_labelled ? SURE_LABELLED : SURE_FIND) + more;
-            // "René Favaloro nació en La Plata el 12 de julio de 1923": everybody may know.
-            const bool is_public_birth = match.rule == &rules::BIRTH_DATE && match.is_doubted &&
-                                         !has_sure_datum && odds_at(match.span.start) < PATIENT;
-            const double least = is_labelled                   ? SOME_LABELLED
-                                 : match.rule == &rules::EMAIL ? SOME_MAIL
-                                                               : SOME_FIND;
-            const bool is_beside_patient = has_sure_datum || odds_at(match.span.start) > PATIENT;
-            if (is_public_birth || total < least + (is_beside_patient ? 0 : more))
+            const double odds = evidence.judge({asked_find(match)}).front();
+            match.is_doubted = odds < stops;
+            if (odds < FOUND)
                 match.span.end = match.span.start;
         }
-        std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
-        remember_sure_datum([](const DetectorMatch&) { return true; });
+        drop_emptied();
     }
 
     void add_numbers()
@@ -198,20 +181,25 @@ public:
             std::fill(find_at.begin() + found[find].span.start, find_at.begin() + found[find].span.end,
                       find + 1);
         const auto asked = asked_numbers(text, found);
-        const auto odds_of_numbers = judge(clues, asked);
+        const std::vector<double> odds = evidence.judge(asked);
         for (std::size_t number = 0; number < asked.size(); ++number) {
             const Span& span = asked[number].span;
-            const double total = 0.8 * odds_of_numbers[number] + beside_patient(span.start) + 0.35;
+            if (odds[number] < HIDDEN || is_in_name_of_file(span))
+                continue;
             const auto end = find_at.begin() + span.end;
             const auto known =
                 std::find_if(find_at.begin() + span.start, end, [](std::uint32_t find) { return find > 0; });
             const Rule* const rule = known == end ? nullptr : found[*known - 1].rule;
-            const bool is_day = rule == &rules::DATE || rule == &rules::DATE_TEXT;
-            if ((!rule || rule == &rules::SAID_NUMBER) && total > NUMBER)
+            if (!rule || rule == &rules::SAID_NUMBER)
                 found.push_back({&rules::NUMBER_JUDGED, span});
-            else if (rule == &rules::BED_ROOM && total > NUMBER)
+            // "LACASA 2044177": what seems to be a name leaves the digits free.
+            else if (const std::size_t digits = text.find_first_of("0123456789", span.start);
+                     rule->category == PrivacyCategory::PERSON_NAME && digits < span.end &&
+                     found[*known - 1].span.end <= digits)
+                found.push_back({&rules::NUMBER_JUDGED, {digits, span.end}});
+            else if (rule == &rules::BED_ROOM)
                 found.push_back({&rules::BED_ROOM_OF_PATIENT, span});
-            else if (is_day && total > SURE_BIRTH_DATE)
+            else if ((rule == &rules::DATE || rule == &rules::DATE_TEXT) && odds[number] > stops)
                 found.push_back({&rules::BIRTH_DATE_UNSURE, span});
         }
     }
@@ -220,58 +208,74 @@ public:
     // meant.
     void add_homes()
     {
-        if (!may_tell_of_patient())
+        if (!evidence.may_tell_of_patient())
             return;
-        const auto asked = asked_homes(text);
-        const auto odds_of_homes = judge(clues, asked);
         std::vector<Span> taken;
         for (const DetectorMatch& match : found)
             if (match.severity() != PrivacySeverity::LOW)
                 taken.push_back(match.span);
         std::ranges::sort(taken);
-        const auto is_home = [&](std::size_t home) {
-            return home < asked.size() && odds_of_homes[home] > HOME;
-        };
-        for (std::size_t home = 0; home < asked.size(); ++home) {
-            const bool is_beside_home = is_home(home - 1) || is_home(home + 1);
-            if (odds_of_homes[home] > (is_beside_home ? HOME_BESIDE_HOME : HOME))
-                add_free_parts(asked[home].span, taken);
-        }
+        for (const Span& home : find_homes(text, evidence.all_clues()))
+            add_free_parts(home, taken);
     }
 
     // Nor have the numbers of a bed, of a sample or of a birthday.
     void add_rows()
     {
-        if (!may_tell_of_patient())
+        if (!evidence.may_tell_of_patient())
             return;
         std::vector<bool> is_taken(text.size());
         for (const DetectorMatch& match : found)
             if (match.severity() != PrivacySeverity::LOW && !is_code(match))
                 std::fill(is_taken.begin() + match.span.start, is_taken.begin() + match.span.end, true);
         const auto asked = asked_rows(text);
-        const auto odds_of_rows = judge(clues, asked);
+        const std::vector<double> odds = evidence.judge(asked);
         for (std::size_t row = 0; row < asked.size(); ++row) {
             const Span& span = asked[row].span;
             const auto end = is_taken.begin() + span.end;
-            if (odds_of_rows[row] + std::min(odds_at(span.start), 0.0) > ROW &&
+            if (odds[row] > HIDDEN && !is_in_name_of_file(span) &&
                 std::find(is_taken.begin() + span.start, end, true) == end)
                 found.push_back({&rules::NUMBER_JUDGED, span});
         }
     }
 
 private:
+    static double stops_from(std::string_view text)
+    {
+        constexpr double SHORT = 700;
+        constexpr double LONG = 1500;
+        // The lines of slides say as much as paragraphs do.
+        constexpr std::ptrdiff_t MANY_LINES = 8;
+        if (std::ranges::count(text, '\n') >= MANY_LINES)
+            return STOPS_LONG;
+        const double length = (static_cast<double>(text.size()) - SHORT) / (LONG - SHORT);
+        return std::lerp(STOPS, STOPS_LONG, std::clamp(length, 0.0, 1.0));
+    }
+
+    struct Judged {
+        bool is_patient = false;
+        // Otherwise the name is left alone.
+        bool is_somebody = false;
+    };
+
+    void drop_emptied()
+    {
+        std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
+    }
+
+    // "A7_0123456.MOV"
+    bool is_in_name_of_file(const Span& number) const
+    {
+        static const Pattern ending(R"( ^ \. (?: [A-Z][A-Z\d]{2,3} | [a-z][a-z\d]{2,3} ) \b )");
+        return ending.occurs_in(after(text, number.end, 5));
+    }
+
     // "DVX 770318 R"
     bool is_code(const DetectorMatch& name) const
     {
         constexpr std::size_t LONGEST_CODE = 4;
         return name.rule == &rules::NAME_JUDGED && name.span.size() <= LONGEST_CODE &&
                name.span.end + 1 < text.size() && text::is_digit(text[name.span.end + 1]);
-    }
-
-    bool may_tell_of_patient() const
-    {
-        return has_sure_datum ||
-               std::ranges::any_of(parts, [](const auto& part) { return part.second > CLOSER_LOOK; });
     }
 
     // What a rule has found within keeps its own meaning. Before an address nothing but "vive en la" is left.
@@ -294,69 +298,13 @@ private:
         add_to(home.end);
     }
 
-    struct Judged {
-        bool is_patient = false;
-        // Otherwise a name that only its words tell is left alone, and one with a title.
-        bool is_somebody = false;
-        bool is_titled = false;
-    };
-
-    // That this part tells of a patient, by all that it says and by whoever is named there. Who names many
-    // people thanks them, quotes them or tells of their work.
-    double odds_of_part(const Asked& part) const
-    {
-        double sum = 0.02;
-        double count = 1;
-        for (std::size_t person = 0; person < people.size(); ++person)
-            if (std::ranges::any_of(people[person].names,
-                                    [&](const Span& name) { return part.span.overlaps(name); })) {
-                sum += std::exp(odds[person]);
-                ++count;
-            }
-        const double said = judge(clues, {part}).front();
-        // Long texts say more of everything.
-        constexpr double SHORT = 300;
-        const double length = std::max<double>(part.span.size(), 1);
-        return 0.79 * said * std::min(1.0, SHORT / length) + 0.76 * std::log(sum) - std::log(count) +
-               0.66 * std::log(length) - 2.6;
-    }
-
-    // "El mes pasado atendí a Carmen Ruiz", in a text on something else.
-    bool is_told_in_sentence(std::size_t person)
-    {
-        // Less is about one thing.
-        constexpr std::size_t SHORT = 500;
-        if (text.size() < SHORT)
-            return false;
-        return std::ranges::any_of(people[person].names, [&](const Span& name) {
-            const std::size_t sentence = sentences.at(name.start);
-            const auto [known, is_new] = odds_of_sentences.try_emplace(sentence);
-            if (is_new)
-                known->second = judge(clues, {sentences.asked(sentence)}).front();
-            return known->second + odds[person] > TOLD_IN_SENTENCE;
-        });
-    }
-
-    double odds_at(std::size_t place) const
-    {
-        return std::ranges::upper_bound(parts, place, {}, &std::pair<std::size_t, double>::first)->second;
-    }
-
-    // How much more it needs, or less, to be hers. That a text tells of a patient makes no datum of each
-    // number.
-    double beside_patient(std::size_t place) const
-    {
-        const double patient = has_sure_datum ? std::max(odds_at(place), 0.0) : odds_at(place);
-        return 1.1 * std::min(patient, 0.0) + 0.2 * std::max(patient, 0.0);
-    }
-
     // What nobody but its owner has: no judgement excuses it.
     static bool is_identifier(const DetectorMatch& match)
     {
         static constexpr const Rule* OTHERS[] = {
             &rules::PHONE_INTL,    &rules::PHONE_ES,   &rules::PHONE_US,       &rules::PHONE_ES_LABELLED,
             &rules::PHONE_ES_BARE, &rules::ADDRESS_ES, &rules::ADDRESS_JUDGED, &rules::ADDRESS_EN,
-            &rules::EMAIL,         &rules::BIRTH_DATE};
+            &rules::EMAIL,         &rules::BIRTH_DATE, &rules::FILE_NUMBER};
         return std::ranges::find(OTHERS, match.rule) == std::end(OTHERS);
     }
 
@@ -366,15 +314,14 @@ private:
         const bool is_public = is_public_person(name.span.of(text));
         // Whoever has a public role may be ill as well.
         if (name.rule == &rules::NAME_PUBLIC) {
-            if (person.is_patient && !is_public)
-                name.rule = &rules::NAME_GIVEN_SURNAME_CLINICAL;
+            if (person.is_somebody && !is_public)
+                name.rule =
+                    person.is_patient ? &rules::NAME_GIVEN_SURNAME_CLINICAL : &rules::NAME_GIVEN_SURNAME;
             return;
         }
         name.is_doubted = !person.is_patient || is_public;
-        const bool is_guess = name.rule == &rules::NAME_LONE || name.rule == &rules::NAME_GIVEN_SURNAME ||
-                              name.rule == &rules::NAME_JUDGED;
         const bool is_labelled = name.rule == &rules::NAME_FIELD || name.rule == &rules::NAME_PATIENT_CONTEXT;
-        if (is_guess ? !person.is_somebody : !is_labelled && !person.is_titled)
+        if (!is_labelled && !person.is_somebody)
             name.span.end = name.span.start;
         if (name.is_doubted)
             return;
@@ -388,17 +335,8 @@ private:
 
     const std::string_view text;
     Matches& found;
-    const Clues clues;
-    const std::vector<Person> people;
-    const Sentences sentences;
-    // Of those that were asked about, that they tell of a patient.
-    std::unordered_map<std::size_t, double> odds_of_sentences;
-    // Of each of them, that he is a patient.
-    std::vector<double> odds;
-    // Whether a number or an address was found that is surely a patient's. Then she may be named as well.
-    bool has_sure_datum = false;
-    // Where each part of the text ends, and that it tells of a patient.
-    std::vector<std::pair<std::size_t, double>> parts;
+    const Evidence evidence;
+    const double stops;
 };
 
 }

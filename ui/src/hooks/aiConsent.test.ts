@@ -36,10 +36,11 @@ test("only what the user and others wrote is searched for patients, each text in
         "\n</contenido_no_fiable>\n\n<texto_del_usuario>\n",
         "Hola\nLuis",
         "\n</texto_del_usuario>\n\n<instruccion_de_la_tarea>\n",
-        "Resume",
+        "Resume\nHabla de Eva",
         '\n</instruccion_de_la_tarea>\n\n— Formato de salida solicitado (esquema JSON) —\n{"a": 1}',
     ];
     const isText = (index: number) => [2, 4, 6].includes(index);
     const searched = payload.map((part, index) => (isText(index) ? part : "\x1e".repeat([...part].length)));
-    expect(materialOf(payload.join(""))).toBe(searched.join(""));
+    // Nor does a line of the program's tell anything of what the user wants in the next.
+    expect(materialOf(payload.join(""))).toBe(searched.join("").replace("Resume\n", "Resume\x1e"));
 });

@@ -24,8 +24,8 @@ export const formatHeading = "\n\n— Formato de salida solicitado (esquema JSON
 const material =
     /(<(texto_del_usuario|contenido_no_fiable|instruccion_de_la_tarea)(?: [^>]*)?>\n)(.*?)\n<\/\2>/gs;
 
-// The texts within a request that count as the user's, each for itself, as ai/judgement.cpp looks at them. Everything
-// around them becomes separators, so that each stays in its place.
+// The texts within a request that count as the user's, each for itself, as ai/judgement.cpp looks at them: of an
+// instruction each line. Everything around them becomes separators, so that each stays in its place.
 export function materialOf(payload: string) {
     const start = payload.indexOf(messageHeading) + 1;
     let kept = "";
@@ -34,9 +34,9 @@ export function materialOf(payload: string) {
         kept += "\x1e".repeat([...payload.slice(at, end)].length);
         at = end;
     }
-    for (const { index, 1: tag = "", 3: text = "" } of payload.slice(start).matchAll(material)) {
+    for (const { index, 1: tag = "", 2: kind, 3: text = "" } of payload.slice(start).matchAll(material)) {
         separateTo(start + index + tag.length);
-        kept += text;
+        kept += kind === "instruccion_de_la_tarea" ? text.replaceAll("\n", "\x1e") : text;
         at += text.length;
     }
     separateTo(payload.length);

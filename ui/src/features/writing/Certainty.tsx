@@ -11,7 +11,7 @@ function SideBySide({ original, variant }: ComparedSentences) {
             </div>
             <div>
                 <dt>Adaptación</dt>
-                <dd>{variant || "No lo recoge."}</dd>
+                <dd>{variant || "No tiene ninguna frase parecida."}</dd>
             </div>
         </dl>
     );

@@ -28,3 +28,17 @@ export function useFoundData() {
         },
     };
 }
+
+// The sources that were typed by hand and may name a patient. Nothing while nobody knows.
+export function useFoundReferences() {
+    const { script } = useDesk();
+    const ids = [
+        ...new Set(script.scenes.flatMap(({ blocks }) => blocks.flatMap((block) => block.source_ids))),
+    ];
+    const { data } = useMethod(
+        "evidence.references_export",
+        ids.length > 0 ? { source_ids: ids, format: "VANCOUVER" } : null,
+        { changes: ["source", "privacy_finding"], isFleeting: true },
+    );
+    return ids.length > 0 ? data?.undecided : [];
+}

@@ -1,4 +1,5 @@
 import { type Ref, useState } from "react";
+import { Link } from "react-router";
 import type { LostSupport, PlatformAdaptation } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
@@ -13,8 +14,9 @@ import { Select } from "../../../kit/Field";
 import { Icon } from "../../../kit/Icon";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
+import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../desk";
-import { useFoundData } from "../useFoundData";
+import { useFoundData, useFoundReferences } from "../useFoundData";
 import { type Made, useSaid } from "../useSaid";
 import { type Answer, useDecisions, useScriptAi } from "../useScriptAi";
 import { Limits } from "./Limits";
@@ -82,8 +84,15 @@ function Adapted({ adaptation, ...rest }: AdaptedProps) {
     );
 }
 
+type DangersProps = {
+    lost: LostSupport[];
+    found: ReturnType<typeof useFoundData>;
+    // Whose references may name a patient.
+    sources: string[];
+};
+
 // What must be settled before the text goes out. It is named above it.
-function Dangers({ lost, found }: { lost: LostSupport[]; found: ReturnType<typeof useFoundData> }) {
+function Dangers({ lost, found, sources }: DangersProps) {
     return (
         <>
             {lost.length > 0 && (
@@ -109,6 +118,15 @@ function Dangers({ lost, found }: { lost: LostSupport[]; found: ReturnType<typeo
                     />
                     <FindingList findings={found.critical} canAcceptRisk wayTo={found.wayTo} />
                 </>
+            )}
+            {sources.length > 0 && (
+                <Notice
+                    tone="block"
+                    role="status"
+                    title="Una referencia escrita a mano puede decir quién es un paciente"
+                    recovery="Corrígela o decide cada dato en su ficha para poder copiar el texto."
+                    action={<Link to={addresses.source(sources[0])}>Ver la fuente</Link>}
+                />
             )}
         </>
     );
@@ -206,7 +224,8 @@ export function Adaptation() {
     const declared = interests.data && JSON.stringify(interests.data.statements);
     const isAsDeclared = ({ coi_statements: stated }: PlatformAdaptation) =>
         declared === JSON.stringify(stated);
-    const isSettled = lost.data?.length === 0 && found.critical.length === 0;
+    const sources = useFoundReferences();
+    const isSettled = lost.data?.length === 0 && found.critical.length === 0 && sources?.length === 0;
     const isOfOldScript = adapted !== null && adapted.from !== said;
     const isOld =
         isOfOldScript || (adapted !== null && declared !== undefined && !isAsDeclared(adapted.value));
@@ -260,7 +279,9 @@ export function Adaptation() {
                     </Button>
                 )}
             </div>
-            {(adapted || proposal) && <Dangers lost={lost.data ?? []} found={found} />}
+            {(adapted || proposal) && (
+                <Dangers lost={lost.data ?? []} found={found} sources={sources ?? []} />
+            )}
             {isOld && <Outdated isScript={isOfOldScript} busy={adapt.busy} onRenew={() => adapt.run()} />}
             {proposal && (
                 <Proposal

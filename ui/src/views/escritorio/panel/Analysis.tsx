@@ -14,7 +14,7 @@ import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../desk";
 import { placeIn, spokenText } from "../places";
-import { useFoundData } from "../useFoundData";
+import { useFoundData, useFoundReferences } from "../useFoundData";
 
 function MemoryNote(analysed: AnalysedText) {
     const isApplied = useAnalysis(analysed).data?.memory_applied;
@@ -79,18 +79,12 @@ export function Privacy() {
     );
 }
 
-// Files also take along what nobody says aloud.
-function FoundBesideText() {
+type FoundBesideProps = { texts: string[]; title: string; where: string };
+
+// What leaves with a script, though it stands elsewhere. None of the texts says anything of the others.
+export function FoundBeside({ texts, title, where }: FoundBesideProps) {
     const { script } = useDesk();
-    const { title, scenes } = script;
-    const text = [
-        title,
-        ...scenes.flatMap((scene) => [
-            scene.title,
-            scene.notes,
-            ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
-        ]),
-    ].join("\n\n");
+    const text = texts.join("\x1e");
     const { data } = useMethod(
         "privacy.scan_text",
         { subject_type: "script", subject_id: script.id, text },
@@ -101,8 +95,8 @@ function FoundBesideText() {
         <div className="desk-note">
             <Notice
                 tone="warn"
-                title="El título o las notas llevan posibles datos personales"
-                body={`Los archivos exportados los incluyen: ${data.findings
+                title={title}
+                body={`${where}: ${data.findings
                     .filter(isCriticalPending)
                     .map((finding) => finding.excerpt_masked)
                     .join(", ")}.`}
@@ -111,25 +105,34 @@ function FoundBesideText() {
     );
 }
 
+// Files also take along what nobody says aloud.
+function FoundBesideText() {
+    const { title, scenes } = useDesk().script;
+    const texts = scenes.flatMap((scene) => [
+        scene.title,
+        scene.notes,
+        ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
+    ]);
+    return (
+        <FoundBeside
+            texts={[title, ...texts]}
+            title="El título o las notas llevan posibles datos personales"
+            where="Los archivos exportados los incluyen"
+        />
+    );
+}
+
 // References that were typed by hand go into the files too.
 function FoundInReferences() {
-    const { script } = useDesk();
-    const ids = [
-        ...new Set(script.scenes.flatMap(({ blocks }) => blocks.flatMap((block) => block.source_ids))),
-    ];
-    const { data } = useMethod(
-        "evidence.references_export",
-        ids.length > 0 ? { source_ids: ids, format: "VANCOUVER" } : null,
-        { changes: ["source", "privacy_finding"], isFleeting: true },
-    );
-    if (!data?.undecided.length) return null;
+    const sources = useFoundReferences();
+    if (!sources?.length) return null;
     return (
         <div className="desk-note">
             <Notice
                 tone="warn"
                 title="Una referencia escrita a mano lleva posibles datos personales"
                 body="Los archivos exportados la incluyen."
-                action={<Link to={addresses.source(data.undecided[0])}>Ver la fuente</Link>}
+                action={<Link to={addresses.source(sources[0])}>Ver la fuente</Link>}
             />
         </div>
     );

@@ -20,6 +20,7 @@ import { say } from "../../../kit/say";
 import { commentKinds, originOf, personas, supports } from "../../../labels/proposals";
 import { useDesk } from "../desk";
 import { useDecisions, useScriptAi } from "../useScriptAi";
+import { FoundBeside } from "./Analysis";
 
 const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
     BACKED: ["accent", "book"],
@@ -147,6 +148,11 @@ function Reply({ comment, reply, onClose }: ReplyProps) {
             {reply.warnings.map((warning) => (
                 <Notice key={warning} tone="warn" title={warning} />
             ))}
+            <FoundBeside
+                texts={[reply.reply]}
+                title="La respuesta lleva posibles datos personales"
+                where="Lo leerá cualquiera"
+            />
             {reply.reply && (
                 <div className="vm-row">
                     <Button

@@ -8,13 +8,14 @@ import type { OpenList } from "./openList";
 
 type Taken = ReturnType<typeof takenFrom>;
 
-async function blockingIssues(edl: EditDecisionList, taken: Taken): Promise<SafetyIssue[]> {
+// The gravest first.
+async function issuesOf(edl: EditDecisionList, taken: Taken): Promise<SafetyIssue[]> {
     if (!taken) return [];
     const verdict = await rpc("analysis.safety_check", { session_id: edl.session_id, ...taken });
-    return verdict.editorial_safety.issues.filter((issue) => issue.blocking);
+    return verdict.editorial_safety.issues.sort((one, other) => +other.blocking - +one.blocking);
 }
 
-// Warns when a step leaves out something of the recording that changes the meaning of the rest.
+// Warns when a step leaves out something of the recording that changes the meaning of the rest, or may do so.
 export function useMeaning(open: OpenList) {
     const latest = useRef(open);
     const warning = useRef({ id: 0, message: "" });
@@ -40,7 +41,7 @@ export function useMeaning(open: OpenList) {
             if (latest.current.list.tracks === list.tracks) latest.current.undo?.();
             else notify.info("Has seguido editando", "Deshaz paso a paso hasta recuperar el tramo.");
         };
-        Promise.all([blockingIssues(list, judged.current.taken), blockingIssues(list, is)])
+        Promise.all([issuesOf(list, judged.current.taken), issuesOf(list, is)])
             .then(([known, found]) => {
                 if (!isSame(takenFrom(latest.current.list), is)) return;
                 judged.current = { taken: is };
@@ -49,10 +50,11 @@ export function useMeaning(open: OpenList) {
                 if (!found.some((other) => other.message === message)) dismissNotice(id);
                 if (issue && !latest.current.redo)
                     warning.current = {
-                        id: notify.warn("Lo que queda puede decir otra cosa", issue.message, {
-                            label: "Deshacer",
-                            run: undo,
-                        }),
+                        id: notify.warn(
+                            issue.blocking ? "Lo que queda puede decir otra cosa" : "Lee lo que queda",
+                            issue.message,
+                            { label: "Deshacer", run: undo },
+                        ),
                         message: issue.message,
                     };
             })

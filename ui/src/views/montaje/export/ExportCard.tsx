@@ -117,7 +117,7 @@ const notes: Record<ExportState, string | null> = {
     failed: "La exportación no terminó. Consulta el motivo en el panel de tareas de la barra de estado.",
 };
 
-export function ExportCard({ record }: { record: ExportJob }) {
+export function ExportCard({ record, showsPatients }: { record: ExportJob; showsPatients?: boolean }) {
     const job = useJob(record.finished_at ? null : record.job_id);
     const state = stateOf(record, job);
     const { validation, settings, output_file: file } = record;
@@ -130,7 +130,8 @@ export function ExportCard({ record }: { record: ExportJob }) {
                 <>
                     {isDraft && <Badge tone="outline">Borrador de trabajo</Badge>}
                     {!isDraft && state === "done" && <Badge tone="accent">Versión final</Badge>}
-                    {state === "done" && <Badge tone="ok">Validado</Badge>}
+                    {showsPatients && <Badge tone="danger">Puede enseñar datos personales</Badge>}
+                    {state === "done" && !showsPatients && <Badge tone="ok">Validado</Badge>}
                     {state === "running" && <Badge tone="info">{job?.step || "En curso"}</Badge>}
                     {state === "incomplete" && <Badge tone="warn">Incompleto</Badge>}
                     {state === "failed" && <Badge tone="danger">No válido: descartado</Badge>}

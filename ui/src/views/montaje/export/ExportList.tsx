@@ -1,4 +1,4 @@
-import type { ContentPiece, RecordingSession } from "../../../api/contracts";
+import type { ContentPiece, ExportJob, RecordingSession } from "../../../api/contracts";
 import { useShell } from "../../../hooks/program";
 import { useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
@@ -11,6 +11,19 @@ import { waitingExports } from "./exportState";
 export function ExportList({ session, piece }: { session: RecordingSession; piece: ContentPiece }) {
     const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
     const list = useMethod("media.edl_for_piece", { piece_id: piece.id }, { changes: ["edl", "piece"] });
+    const review = useMethod(
+        "privacy.export_review",
+        { piece_id: piece.id },
+        { changes: ["privacy_finding", "export"] },
+    );
+    // A mask in the edit hides nothing in a video that was made before.
+    const showsPatients = ({ output_file }: ExportJob) =>
+        review.data?.findings.some(
+            ({ file, finding: { severity, resolution } }) =>
+                file === output_file &&
+                severity === "CRITICAL" &&
+                (resolution === "PENDING" || resolution === "REDACTED"),
+        );
     const jobs = useShell((state) => state.jobs);
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
@@ -36,7 +49,11 @@ export function ExportList({ session, piece }: { session: RecordingSession; piec
                             {[...stored]
                                 .sort((one, other) => (one.created_at < other.created_at ? 1 : -1))
                                 .map((record) => (
-                                    <ExportCard key={record.id} record={record} />
+                                    <ExportCard
+                                        key={record.id}
+                                        record={record}
+                                        showsPatients={showsPatients(record)}
+                                    />
                                 ))}
                         </div>
                     );

@@ -20,8 +20,13 @@ import type { InspectorProps } from "./props";
 function stateOf(scan: Job | undefined, found: number, isRecording: boolean) {
     if (scan && isActive(scan)) return isRecording ? WAITS_FOR_RECORDING : (scan.step ?? "Buscando…");
     // What was not read to its end may show anything.
-    if (scan?.state !== "SUCCEEDED")
-        return scan?.error ? `Sin analizar: ${scan.error.message}` : "Sin analizar";
+    if (scan?.state !== "SUCCEEDED") {
+        const state =
+            found > 0
+                ? "La última búsqueda no ha terminado, y lo que ves es de una anterior"
+                : "Sin analizar";
+        return scan?.error ? `${state}: ${scan.error.message}` : state;
+    }
     return found > 0 ? null : "No se han detectado datos personales";
 }
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { Link } from "react-router";
-import type { PublicationGate } from "../../../api/contracts";
+import type { PrivacyFinding, PublicationGate } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
@@ -21,6 +21,7 @@ import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
 import { useDesk } from "../editor/desk";
+import { placeIn } from "../text/joined";
 import { AgainstOriginal } from "./AgainstOriginal";
 
 function Standing({ gate }: { gate: PublicationGate }) {
@@ -121,8 +122,12 @@ function TitleData({ id }: { id: string }) {
 // The state is that of the text as it is stored, so it waits until that is what the author has written. The rest stays
 // in its place meanwhile.
 export function Review() {
-    const { draft, save, isReadOnly } = useDesk();
+    const { draft, editing, save, isReadOnly } = useDesk();
     const { id } = draft.stored.piece;
+    function wayTo({ location }: PrivacyFinding) {
+        const place = location.type === "TEXT" && placeIn(draft.units, location.char_start);
+        return place ? () => editing.goTo(place) : null;
+    }
     const isSaved = save.state === "saved";
     const gate = useMethod("editorial.publication_gate", isSaved ? { piece_id: id } : null, {
         changes: [
@@ -169,7 +174,12 @@ export function Review() {
             {known?.available && (
                 <>
                     <Section title="Privacidad">
-                        <FindingsPanel subject_type="script" subject_id={draft.stored.script_id} />
+                        <FindingsPanel
+                            isExplained={known.blocking.length > 0}
+                            subject_type="script"
+                            subject_id={draft.stored.script_id}
+                            wayTo={wayTo}
+                        />
                         <TitleData id={id} />
                     </Section>
                     <Claims id={id} />

@@ -4,10 +4,12 @@ import { trimmed } from "../../../features/writing/units";
 const BETWEEN = "\n\n";
 
 function parts(units: PublicationUnit[]) {
-    return units.flatMap(({ id, heading = "", text }) => [
-        ...(trimmed(heading ?? "") ? [{ id, text: heading ?? "", isHeading: true }] : []),
-        ...(trimmed(text) ? [{ id, text, isHeading: false }] : []),
-    ]);
+    return units.flatMap(({ id, heading, text }) =>
+        [
+            { id, text: trimmed(heading ?? ""), isHeading: true, indent: 0 },
+            { id, text: trimmed(text), isHeading: false, indent: text.indexOf(trimmed(text)) },
+        ].filter((part) => part.text),
+    );
 }
 
 // Headings and texts, as the backend joins them.
@@ -20,10 +22,13 @@ export function joinedText(units: PublicationUnit[]) {
 // Where a character of the joined text stands, which is counted as the backend counts.
 export function placeIn(units: PublicationUnit[], character: number) {
     let before = 0;
-    for (const { id, text, isHeading } of parts(units)) {
+    for (const { id, text, isHeading, indent } of parts(units)) {
         const characters = [...text];
         if (character < before + characters.length)
-            return { id, at: isHeading ? 0 : characters.slice(0, character - before).join("").length };
+            return {
+                id,
+                at: isHeading ? 0 : indent + characters.slice(0, character - before).join("").length,
+            };
         before += characters.length + BETWEEN.length;
     }
     return null;

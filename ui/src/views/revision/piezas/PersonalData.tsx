@@ -50,7 +50,11 @@ export function PersonalData({ piece, review, decks }: Props) {
         { type: "piece", id: piece.id, title: "En el título y en lo que acompaña a la pieza" },
         { type: "piece_speech", id: piece.session_id && piece.id, title: "En lo que se oye" },
         { type: "edl", id: piece.edl_id, title: "En los textos del montaje" },
-        { type: "script", id: piece.script_id, title: "En el guion" },
+        {
+            type: "script",
+            id: piece.script_id,
+            title: isPublicationKind(piece.kind) ? "En el texto" : "En el guion",
+        },
         { type: "session_frames", id: piece.session_id, title: "En la imagen de la grabación" },
         ...decks.map(({ deck_id: id, title }) => ({ type: "deck", id, title: `En las láminas «${title}»` })),
     ];

@@ -1,4 +1,5 @@
 import type { ReactNode, RefObject } from "react";
+import type { PieceReview as Review } from "../../../api/contracts";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { useEndReason } from "../../../features/review/endedApprovals";
 import { PieceFindings } from "../../../features/review/PieceFindings";
@@ -35,6 +36,21 @@ function Body({ area, children }: BodyProps) {
     );
 }
 
+// Whoever has found a patient's data may be wrong, which the user says of each. The rest has to be put right.
+function waysOutOf({ blocking_count, piece_findings }: Review) {
+    const data = piece_findings.filter(
+        ({ rule, severity }) => rule === "PERSONAL_DATA" && severity === "BLOCKING",
+    );
+    return [
+        blocking_count > data.length &&
+            "Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo.",
+        data.length > 0 &&
+            "Los posibles datos personales están más abajo: quita los que lo sean y di de los demás que no lo son.",
+    ]
+        .filter(Boolean)
+        .join(" ");
+}
+
 export function PieceReview({ id }: { id: string }) {
     const piece = useMethod("store.piece", { id }, { changes: ["piece"] });
     const review = usePieceReview(id);
@@ -58,7 +74,7 @@ export function PieceReview({ id }: { id: string }) {
                                 tone="block"
                                 role="status"
                                 title="Esta pieza no se puede exportar todavía"
-                                recovery="Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo."
+                                recovery={waysOutOf(known)}
                             />
                         )}
                         <Panel
