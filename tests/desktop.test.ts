@@ -6,7 +6,15 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Backend } from "./backend";
-import { bareWindow, Desktop, desktopEnvironment, driverEnvironment, program, startScreen } from "./desktop";
+import {
+    bareWindow,
+    Desktop,
+    desktopEnvironment,
+    driverEnvironment,
+    program,
+    startScreen,
+    startSound,
+} from "./desktop";
 import { storeScript } from "./scripts";
 
 let screen: Awaited<ReturnType<typeof startScreen>>;
@@ -78,6 +86,43 @@ test("plays recordings", async () => {
     }, path);
     expect(seconds).toBeCloseTo(1, 0);
     expect(await desktop.close()).toBe(0);
+});
+
+test("where there is sound, films begin at once and go on at any speed", async () => {
+    const dataDir = join(folder, "sonido");
+    const path = join(dataDir, "proyectos", "toma.mp4");
+    mkdirSync(join(dataDir, "proyectos"), { recursive: true });
+    const inputs = ["-f", "lavfi", "-i", "testsrc=s=320x180:d=60", "-f", "lavfi", "-i", "sine=d=60"];
+    spawnSync("ffmpeg", [...inputs, "-c:v", "libx264", "-pix_fmt", "yuv420p", "-c:a", "aac", path]);
+    const sound = await startSound();
+    const desktop = new Desktop({ DISPLAY: screen.name, VELLAMOR_DATA_DIR: dataDir, ...sound.environment });
+    const waited = await desktop.run(async (path) => {
+        const { data } = JSON.parse((await window.vellamor?.call('{"cmd":"app.bootstrap"}')) ?? "");
+        const video = document.createElement("video");
+        video.preload = "metadata";
+        video.src = `${data.local_base_url}/media/${data.local_token}?path=${encodeURIComponent(path)}`;
+        await new Promise((loaded) => video.addEventListener("loadeddata", loaded));
+        const move = async () => {
+            const start = video.currentTime;
+            await video.play();
+            while (video.currentTime < start + 0.1) await new Promise(requestAnimationFrame);
+        };
+        // It would stand still for as long as it was open.
+        await new Promise((resume) => setTimeout(resume, 6000));
+        const ordered = performance.now();
+        await move();
+        const waited = performance.now() - ordered;
+        // One of five would stand still for good.
+        for (let change = 0; change < 20; change++) {
+            video.pause();
+            video.playbackRate = [2, 4, 1][change % 3];
+            await move();
+        }
+        return waited;
+    }, path);
+    expect(waited).toBeLessThan(4000);
+    expect(await desktop.close()).toBe(0);
+    await sound.stop();
 });
 
 test("films go on however busy the page is", async () => {

@@ -1,7 +1,8 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
-import { resolve } from "node:path";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
 import type { Readable } from "node:stream";
 
@@ -29,6 +30,28 @@ export async function startScreen() {
     process.once("exit", () => server.kill());
     const [number] = await once(createInterface(server.stdio[3] as Readable), "line");
     return { name: `:${number}`, stop: () => server.kill() };
+}
+
+// The sound system that most desktops have, with a loudspeaker that nobody hears.
+export async function startSound() {
+    const folder = mkdtempSync(join(tmpdir(), "vellamor-sound-"));
+    const server = `${folder}/pulse/native-pipewire-0`;
+    const services = `pipewire -c ${resolve(import.meta.dirname, "pipewire.conf")} & wireplumber & wait`;
+    const system = spawn("dbus-run-session", ["--", "sh", "-c", services], {
+        env: { ...process.env, HOME: folder, XDG_RUNTIME_DIR: folder },
+        stdio: "ignore",
+        detached: true,
+    });
+    while (!existsSync(server)) await new Promise((resume) => setTimeout(resume, 50));
+    return {
+        environment: { PULSE_SERVER: `unix:${server}` },
+        stop: async () => {
+            const ended = once(system, "exit");
+            process.kill(-(system.pid ?? 0));
+            await ended;
+            rmSync(folder, { recursive: true, force: true });
+        },
+    };
 }
 
 // The program as users have it, with a driver inside that reaches its window.

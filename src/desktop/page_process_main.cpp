@@ -9,6 +9,7 @@
 // film until there is more; and if there is more before the film has come to a stop, it never goes on. Films
 // of this machine are always there, so no supply is ever called low, and whatever has stopped hears that it
 // is full.
+#include <gst/audio/audio.h>
 #include <gst/gst.h>
 #include <webkit2/webkit-web-extension.h>
 
@@ -82,6 +83,62 @@ private:
     bool is_found = false;
 };
 
+// Films go by how much of their sound was played. The sound system's library counts the time, too, for which
+// a film was open before it began, and sometimes tells nonsense when a sound begins again. As it never goes
+// back from there, the film would stand still as long, or for good. Here the time is believed only when it
+// can be true.
+class SoundClock
+{
+public:
+    static void mend(GstAudioBaseSink* sound)
+    {
+        GstAudioClock* clock = GST_AUDIO_CLOCK_CAST(sound->provided_clock);
+        if (!clock || clock->destroy_notify)
+            return;
+        clock->user_data = new SoundClock(sound, clock->func, clock->user_data);
+        clock->destroy_notify = [](gpointer mended) { delete static_cast<SoundClock*>(mended); };
+        clock->func = [](GstClock* clock, gpointer mended) {
+            return static_cast<SoundClock*>(mended)->time(clock);
+        };
+    }
+
+private:
+    SoundClock(GstAudioBaseSink* sound, GstAudioClockGetTimeFunc ask, gpointer asked)
+        : sound(sound), ask(ask), asked(asked)
+    {
+    }
+
+    GstClockTime time(GstClock* clock)
+    {
+        // Further away, it is nonsense. Nearer, it is met slowly, so that nothing stands still or jumps.
+        constexpr std::chrono::milliseconds CREDIBLE(400);
+        constexpr int SLOWLY = 10;
+        const std::chrono::nanoseconds heard(ask(clock, asked));
+        const std::lock_guard lock(mutex);
+        const auto now = Clock::now();
+        const GstAudioRingBuffer* sounds = sound->ringbuffer;
+        const bool does_play =
+            sounds && g_atomic_int_get(&sounds->state) == GST_AUDIO_RING_BUFFER_STATE_STARTED;
+        if (does_play && did_play) {
+            const std::chrono::nanoseconds passed = now - told;
+            played += passed;
+            if (const auto error = heard - played; std::chrono::abs(error) < CREDIBLE)
+                played += std::clamp(error, -passed / SLOWLY, passed / SLOWLY);
+        }
+        did_play = does_play;
+        told = now;
+        return static_cast<GstClockTime>(played.count());
+    }
+
+    GstAudioBaseSink* const sound;
+    const GstAudioClockGetTimeFunc ask;
+    const gpointer asked;
+    std::mutex mutex;
+    std::chrono::nanoseconds played{0};
+    bool did_play = false;
+    Clock::time_point told = Clock::now();
+};
+
 // The engine sets the level itself once it knows of the supply. At zero, GStreamer would divide by it.
 void call_full(GObject* supply)
 {
@@ -101,6 +158,8 @@ void tell_full(GstBus*, GstMessage* stopped)
 gboolean note_part(GSignalInvocationHint*, guint, const GValue* values, gpointer)
 {
     auto* part = static_cast<GstObject*>(g_value_get_object(values + 1));
+    if (GST_IS_AUDIO_BASE_SINK(part))
+        SoundClock::mend(GST_AUDIO_BASE_SINK(part));
     if (std::string_view(G_OBJECT_TYPE_NAME(part)) != "GstQueue2")
         return TRUE;
     call_full(G_OBJECT(part));

@@ -14,7 +14,7 @@ test("a recording that stands still is loaded again and plays from the same plac
         currentTime: 4,
         duration: 10,
         ended: false,
-        muted: false,
+        muted: true,
         paused: true,
         playbackRate: 1,
         readyState: 1,
@@ -35,6 +35,11 @@ test("a recording that stands still is loaded again and plays from the same plac
     vi.advanceTimersByTime(10_000);
     expect(media.currentTime).toBeCloseTo(4.53);
     expect(player.state.isPlaying).toBe(true);
+    // Nobody has silenced this one.
+    expect(media.muted).toBe(false);
+    player.mute(true);
+    player.play();
+    expect(media.muted).toBe(true);
 });
 
 test("a pause is passed over and not counted", () => {

@@ -59,6 +59,7 @@ export class PlayerControl {
     #lastDrawn = 0;
     #until: number | null = null;
     #reloads = 0;
+    #isSilenced = false;
     #moved = { to: 0, at: 0 };
     readonly #listeners = new Set<() => void>();
     readonly #followers = new Set<(now: number) => void>();
@@ -112,7 +113,11 @@ export class PlayerControl {
         on("emptied", () => this.#isLoadedAgain || this.#set({ ...unloaded, isMuted: media.muted }));
         on("loadedmetadata", () => this.#load(media));
         on("durationchange", () => this.#set({ duration: this.#durationOf(media) }));
-        on("play", () => this.#start());
+        on("play", () => {
+            // The sound system begins a film silently when another one was silenced last.
+            if (media.muted !== this.#isSilenced) media.muted = this.#isSilenced;
+            this.#start();
+        });
         on("pause", () => this.#set({ isPlaying: this.state.speed < 0 && this.state.isPlaying }));
         on("seeked", () => this.#arrive());
         on("timeupdate", () => this.#tell());
@@ -209,6 +214,7 @@ export class PlayerControl {
     }
 
     mute(isMuted: boolean) {
+        this.#isSilenced = isMuted;
         if (this.#media) this.#media.muted = isMuted;
     }
 

@@ -130,13 +130,12 @@ export class Reel {
         const wall = performance.now();
         const standing = this.#run && !element.ended ? wall - Math.max(this.since, this.#toldAt) : 0;
         if (standing > this.#patience) {
-            this.#patience *= 2;
             this.#target = element.currentTime * SECOND;
             this.#run = null;
-            this.#isSeeking = false;
-            element.load();
-        } else if (this.#run && standing > STANDS && wall - this.#remindedAt > STANDS) {
-            // Told to play in the moment in which it stops, the program's window forgets it.
+            this.#loadAgain();
+        } else if (this.#run && standing > STANDS && this.#remindedAt < Math.max(this.since, this.#toldAt)) {
+            // Told to play in the moment in which it stops, the program's window forgets it. Told so again and again,
+            // one that begins slowly never would.
             this.#remindedAt = wall;
             element.pause();
             this.#play({ ...this.#run });
@@ -162,6 +161,13 @@ export class Reel {
         this.element.load();
     }
 
+    // It comes back to its target.
+    #loadAgain() {
+        this.#patience *= 2;
+        this.#isSeeking = false;
+        this.element.load();
+    }
+
     #play(run: Run) {
         this.#run = run;
         this.#place = null;
@@ -179,7 +185,12 @@ export class Reel {
         this.#place = null;
         this.#jumps = this.#target === this.#sought ? this.#jumps + 1 : 1;
         this.#sought = this.#target;
-        this.#seekedAt = performance.now();
+        const begun = performance.now();
+        this.#seekedAt = begun;
+        // The program's window may never arrive.
+        setTimeout(() => {
+            if (this.#isSeeking && this.#seekedAt === begun) this.#loadAgain();
+        }, this.#patience);
         // At the very end there is no picture.
         const last = this.element.duration * SECOND - WITHIN;
         this.element.currentTime = Math.min(this.#target + WITHIN, last) / SECOND;
