@@ -118,7 +118,7 @@ public:
     std::optional<Match> find(std::string_view text, std::size_t from) const
     {
         std::uint8_t place = from > 0 ? PLACES[byte_at(text, from - 1)] : BETWEEN_WORDS;
-        // Gathered first, without a branch for each byte: the processor would guess wrong at every other word.
+        // Gathered first, without a branch for each byte, since the processor would often guess wrong.
         std::array<std::uint8_t, 64> beginnings;
         for (std::size_t start = from; start < text.size(); start += beginnings.size()) {
             const std::size_t size = std::min(beginnings.size(), text.size() - start);
