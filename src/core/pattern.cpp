@@ -73,11 +73,13 @@ Code compile(const std::string& expression, std::uint32_t more_options = 0)
     return code;
 }
 
-std::optional<Match> match_of(const pcre2_code* code, std::string_view text, std::size_t from)
+// Where a pattern surely is machine code, pcre2_jit_match saves the checks before each search.
+std::optional<Match> match_of(const pcre2_code* code, std::string_view text, std::size_t from,
+                              decltype(pcre2_match)* search = pcre2_match)
 {
     static thread_local const Workspace workspace;
-    const int groups = pcre2_match(code, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), from,
-                                   PCRE2_NOTEMPTY, workspace.match.get(), workspace.context.get());
+    const int groups = search(code, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), from,
+                              PCRE2_NOTEMPTY, workspace.match.get(), workspace.context.get());
     if (groups == PCRE2_ERROR_NOMATCH)
         return std::nullopt;
     if (groups < 0)
@@ -131,7 +133,7 @@ public:
             }
             for (std::size_t beginning = 0; beginning < count; ++beginning)
                 if (const std::size_t at = start + beginnings[beginning]; goes_on(text, at))
-                    if (auto match = match_of(code.get(), text, at))
+                    if (auto match = match_of(code.get(), text, at, pcre2_jit_match))
                         return match;
         }
         return std::nullopt;
