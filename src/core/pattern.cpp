@@ -5,6 +5,7 @@
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
 
+#include <algorithm>
 #include <atomic>
 #include <bitset>
 #include <mutex>
@@ -117,13 +118,21 @@ public:
     std::optional<Match> find(std::string_view text, std::size_t from) const
     {
         std::uint8_t place = from > 0 ? PLACES[byte_at(text, from - 1)] : BETWEEN_WORDS;
-        for (std::size_t at = from; at < text.size(); ++at) {
-            const std::uint8_t byte = byte_at(text, at);
-            const bool may_begin = (bytes[byte] & place) != 0;
-            place = PLACES[byte];
-            if (may_begin && goes_on(text, at))
-                if (auto match = match_of(code.get(), text, at))
-                    return match;
+        // Gathered first, without a branch for each byte, since the processor would often guess wrong.
+        std::array<std::uint8_t, 64> beginnings;
+        for (std::size_t start = from; start < text.size(); start += beginnings.size()) {
+            const std::size_t size = std::min(beginnings.size(), text.size() - start);
+            std::size_t count = 0;
+            for (std::size_t at = 0; at < size; ++at) {
+                const std::uint8_t byte = byte_at(text, start + at);
+                beginnings[count] = static_cast<std::uint8_t>(at);
+                count += (bytes[byte] & place) != 0;
+                place = PLACES[byte];
+            }
+            for (std::size_t beginning = 0; beginning < count; ++beginning)
+                if (const std::size_t at = start + beginnings[beginning]; goes_on(text, at))
+                    if (auto match = match_of(code.get(), text, at))
+                        return match;
         }
         return std::nullopt;
     }

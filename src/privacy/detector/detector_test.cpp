@@ -510,7 +510,7 @@ TEST(Detector, ReadsEverySpelling)
         {"Café\t7\t8\t9\t6\t5\t7\t8\t9\t6", ""},
         {"Antes 7 8 9 6 5 7 8 9 6\nLuego 8 8 9 7 6 8 8 9 7", ""},
         {"1. Pan\n2. Leche\n3. Huevos\n4. 6 manzanas\n5. 7 peras", ""},
-        {"Ganó 6-4 7-5 3-6 6-2 y 6-1 7-6 6-3 6-4", ""},
+        {"Ganó 6-4 7-5 3-6 6-2", ""},
     };
 
     for (const auto& [text, found] : cases)

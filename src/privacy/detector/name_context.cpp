@@ -106,12 +106,17 @@ bool has_public_role(std::string_view text, const Span& name)
         | entrenadora? | residente\ de | celadora? | internista | urgencista | intensivista
         | anestesista | dentista | especialista | profe | maestr[oa] | fisio | R[1-5] | delegad[oa]
             | comercial | abogad[oa] | voluntari[oa] | becari[oa] | TCAE | FEA | adjunt[oa] | investigador
-        | \p{L}+[oó]log[oa] | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
+        | m[eé]dic[oa]s? | psiquiatra | pediatra | nobel | coordinadora? | jef[ea]
             | decan[oa]
         | portavoz | alcalde(?:sa)? | juez[a]? | gerente ) )";
+    // "cardióloga". Any word may begin like one, so they are looked for only where one ends.
+    static const std::string SPECIALIST = R"( \p{L}+[oó]log[oa] )";
+    static const Pattern ends_of_specialists(R"( (?i) log[oa] )");
     // "La ministra de Sanidad, "
-    static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE +
-                                     R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )?
+    static const std::string FIELD = R"( (?: \ del? (?: \ [\p{L}.]+ ){1,6} )? )";
+    static const std::string END = R"( \s* [:,]? \s* $ )";
+    static const Pattern specialist_before_name(R"( (?i) \b )" + SPECIALIST + FIELD + END);
+    static const Pattern before_name(R"( (?i) \b (?: seg[uú]n | )" + ROLE + FIELD + R"(
         | entrevista (?: \ a | \ con )? | modera | moderadora? | ponentes? | (?: libro | equipo | estudio
             | documental ) \ de
         | (?: liderad | dirigid | publicad | escrit | descubiert | inventad | descrit )[oa] \ por
@@ -124,17 +129,19 @@ bool has_public_role(std::string_view text, const Span& name)
         | \b (?: presentan? | modera | imparten? | dirige | entrevist(?:a|amos) | charla | taller | conferencia | a\ cargo | de\ la\ mano
             | (?<! \b me\  | \b le\  | \b te\  | \b nos\  ) escribe | firma | ilustra | (?: canci[oó]n | disco
                 | texto | cuadro ) ) (?: \ de | \ a | \ con | \ por | , )?
-        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) \s* [:,]? \s* $ )");
+        | [»”"] ,? \ de | dec[ií]a | (?<! nacid[oa]\ ) en\ 1 (?: [5-8]\d | 9[0-6] ) \d ) )" +
+                                     END);
     static const Pattern after_name(R"( (?i) ^ (?:
-          (?: \s* [,(–-] \s* | \h* \R \h* ) (?: (?: el | la | un | una | actual | ex | nuev[oa] ) \s+ )* )" +
-                                    ROLE + R"( \b (?! \s* : )
+          (?: \s* [,(–-] \s* | \h* \R \h* ) (?: (?: el | la | un | una | actual | ex | nuev[oa] ) \s+ )* (?: )" +
+                                    ROLE + "|" + SPECIALIST + R"( ) \b (?! \s* : )
         | \h+ (?: lo\ | la\ | se\ )? (?: descubr | describi | demostr | public | invent | escrib | afirm
             | señal | advi[er]
             | defiend | sostien | propus | desarroll | gan[oó]\b | acuñ | dibuj | investig | lider | dirig
             | vacun[oó]\b
             | anunci | trasplant ) ) )");
-    return before_name.occurs_in(before(text, name.start, 90)) ||
-           after_name.occurs_in(after(text, name.end, 48));
+    const std::string_view start = before(text, name.start, 90);
+    return after_name.occurs_in(after(text, name.end, 48)) || before_name.occurs_in(start) ||
+           (ends_of_specialists.occurs_in(start) && specialist_before_name.occurs_in(start));
 }
 
 bool is_told_as_patient(std::string_view text, const Span& name)
@@ -166,17 +173,20 @@ bool is_told_as_patient(std::string_view text, const Span& name)
 bool is_named_for_role(std::string_view text, const Span& name)
 {
     // Few are, and only of these more is asked.
-    return (has_public_role(text, name) || is_public_person(name.of(text))) &&
-           bearer_of(text, name) == Bearer::PUBLIC;
+    const bool is_known = is_public_person(name.of(text));
+    return (is_known || has_public_role(text, name)) && !is_told_as_patient(text, name) &&
+           (is_known || !is_in_clinical_context(text, name));
 }
 
 Bearer bearer_of(std::string_view text, const Span& name)
 {
     if (is_told_as_patient(text, name))
         return Bearer::PATIENT;
+    if (is_public_person(name.of(text)))
+        return Bearer::PUBLIC;
     const bool is_clinical = is_in_clinical_context(text, name);
-    if (has_public_role(text, name) || is_public_person(name.of(text)))
-        return is_clinical && !is_public_person(name.of(text)) ? Bearer::ANYBODY : Bearer::PUBLIC;
+    if (has_public_role(text, name))
+        return is_clinical ? Bearer::ANYBODY : Bearer::PUBLIC;
     return is_clinical && !is_among_public_matters(text, name) ? Bearer::PATIENT : Bearer::ANYBODY;
 }
 

@@ -288,14 +288,15 @@ bool begins_small_name(std::string_view text, const Span& word, const KnownWord&
 {
     static const Pattern title(R"( (?i) \b (?: señora? | sra? | srta | familia ) \.? \s $ )");
     if (!known.is_given_name) {
+        if (!known.is_surname || !known.is_sure_name())
+            return false;
         // "gonzalez norma", as lists have it
         static const Pattern next(R"( ^ \s ( \p{Ll}{4,} ) )");
         const std::string_view rest = after(text, word.end, 24);
         const auto given = next.find(rest);
         const KnownWord second = given ? small_name((*given)[1].of(rest)) : KnownWord();
-        return known.is_surname && known.is_sure_name() &&
-               ((second.is_given_name && second.is_sure_name()) ||
-                title.occurs_in(before(text, word.start, 12)));
+        return (second.is_given_name && second.is_sure_name()) ||
+               title.occurs_in(before(text, word.start, 12));
     }
     return (known.is_sure_name() && !is_rather_word(word.of(text))) || is_small_name_here(text, word);
 }

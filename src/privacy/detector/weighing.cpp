@@ -18,13 +18,14 @@ namespace
 // All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
 // for it has more places where a patient is told of among much else.
 constexpr double STOPS = -0.2;
-constexpr double STOPS_LONG = -1.2;
+constexpr double STOPS_LONG = -0.9;
 // From here on it is offered to be hidden.
 constexpr double HIDDEN = -2;
 // What a rule has found is offered sooner, for it has the form of such a datum.
 constexpr double FOUND = -3;
-// Where somebody is a patient, others may be her relatives.
-constexpr double HIDDEN_BESIDE_PATIENT = -5;
+// So is a name, and nearly each one where somebody is a patient: others may be her relatives.
+constexpr double NAMED = -2.5;
+constexpr double NAMED_BESIDE_PATIENT = -8;
 
 // Where less is said, there is nothing to judge by.
 constexpr std::size_t FEWEST_WORDS = 10;
@@ -119,7 +120,7 @@ public:
             const Judged judged{
                 .is_patient = odds > stops && !is_any([&](const Span& name) { return invented.is(name); }),
                 // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
-                .is_somebody = odds > (is_stopped ? HIDDEN_BESIDE_PATIENT : HIDDEN) ||
+                .is_somebody = odds > (is_stopped ? NAMED_BESIDE_PATIENT : NAMED) ||
                                is_any([&](const Span& name) { return follows_relative(text, name.start); })};
             for (const Span& name : names)
                 places.emplace_back(name, judged);
