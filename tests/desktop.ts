@@ -42,13 +42,15 @@ export async function startSound() {
         stdio: "ignore",
         detached: true,
     });
+    const end = () => process.kill(-(system.pid ?? 0));
+    process.once("exit", end);
     while (!existsSync(server)) await new Promise((resume) => setTimeout(resume, 50));
     return {
         environment: { PULSE_SERVER: `unix:${server}` },
         stop: async () => {
-            const ended = once(system, "exit");
-            process.kill(-(system.pid ?? 0));
-            await ended;
+            process.off("exit", end);
+            end();
+            await once(system, "exit");
             rmSync(folder, { recursive: true, force: true });
         },
     };

@@ -79,9 +79,10 @@ test("a speaker prepares, records with a text, pauses, marks, writes notes and s
 
     await page.keyboard.press("p");
     await button("Reanudar").waitFor();
-    const paused = await time();
     await page.keyboard.press("b");
-    await page.getByText(`Toma buena · ${paused}`).waitFor();
+    const marked = await page.getByText(/^Toma buena · \d/).innerText();
+    // A busy page shows the last second a moment after the pause.
+    await expect.poll(async () => `Toma buena · ${await time()}`).toBe(marked);
     await page.keyboard.press("n");
     await page.keyboard.press("p");
     await button("Pausar").waitFor();
