@@ -86,7 +86,7 @@ namespace
 
 // Odds from which on the user is asked, and from which on it blocks. Marked passages tell, each writer's
 // judged by what the others teach.
-constexpr double DOUBTFUL = -0.2;
+constexpr double DOUBTFUL = -0.3;
 constexpr double CHANGED = 0.35;
 
 using Changes = std::vector<compared::LikelyChange>;

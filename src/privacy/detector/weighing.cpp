@@ -17,7 +17,7 @@ namespace
 
 // All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
 // for it has more places where a patient is told of among much else.
-constexpr double STOPS = -0.2;
+constexpr double STOPS = -0.3;
 constexpr double STOPS_LONG = -0.9;
 // From here on it is offered to be hidden.
 constexpr double HIDDEN = -2;
@@ -264,11 +264,12 @@ private:
         std::erase_if(found, [](const DetectorMatch& match) { return match.span.size() == 0; });
     }
 
-    // "A7_0123456.MOV"
+    // "A7_0123456.MOV", "C0021.MP4"
     bool is_in_name_of_file(const Span& number) const
     {
-        static const Pattern ending(R"( ^ \. (?: [A-Z][A-Z\d]{2,3} | [a-z][a-z\d]{2,3} ) \b )");
-        return ending.occurs_in(after(text, number.end, 5));
+        static const Pattern next(R"( ^ \. (?: [A-Z][A-Z\d]{2,3} | [a-z][a-z\d]{2,3} ) \b )");
+        static const Pattern end(R"( \d \. [A-Z][A-Z\d]{2} $ )");
+        return next.occurs_in(after(text, number.end, 5)) || end.occurs_in(number.of(text));
     }
 
     // "DVX 770318 R"
