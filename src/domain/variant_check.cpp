@@ -86,8 +86,8 @@ namespace
 
 // Odds from which on the user is asked, and from which on it blocks. Marked passages tell, each writer's
 // judged by what the others teach.
-constexpr double DOUBTFUL = -0.3;
-constexpr double CHANGED = 0.35;
+constexpr double DOUBTFUL = -0.15;
+constexpr double CHANGED = 0.45;
 
 using Changes = std::vector<compared::LikelyChange>;
 
