@@ -155,8 +155,7 @@ TEST(VariantCheck, EachPlaceOfALongTextIsJudgedByItself)
         "juega no hay que bajarla. Si tiene menos de tres meses, llévalo a urgencias. El calor alivia la "
         "espalda. Caminar la mejora más que la cama. El hierro se toma en ayunas. Las heces negras son "
         "normales. Un dolor de cabeza repentino y muy fuerte no espera: llama al 112. La migraña empieza "
-        "poco "
-        "a poco. El ibuprofeno quita la inflamación. No lo tomes si estás embarazada.";
+        "poco a poco. El ibuprofeno quita la inflamación. No lo tomes si estás embarazada.";
     EXPECT_EQ(warnings(original, original), "");
     const auto is_told = [&](std::string_view before, std::string_view now, std::string_view warning) {
         std::string variant = original;

@@ -12,20 +12,28 @@
 namespace vellamor::learning
 {
 
+// FNV-1a
+inline constexpr std::uint64_t HASH_OF_NOTHING = 0xcbf29ce484222325;
+
+constexpr std::uint64_t hash_with(std::uint64_t hash, std::uint64_t next)
+{
+    return (hash ^ next) * 0x100000001b3;
+}
+
 // Calls take(hash, is_whole) for the hash of each beginning of a text.
 template <class Take>
 constexpr void for_each_beginning(std::string_view text, const Take& take)
 {
-    std::uint64_t hash = 0xcbf29ce484222325;
+    std::uint64_t hash = HASH_OF_NOTHING;
     for (std::size_t at = 0; at < text.size(); ++at) {
-        hash = (hash ^ static_cast<unsigned char>(text[at])) * 0x100000001b3;
+        hash = hash_with(hash, static_cast<unsigned char>(text[at]));
         take(hash, at + 1 == text.size());
     }
 }
 
 constexpr std::uint64_t hash_of(std::string_view text)
 {
-    std::uint64_t hash = 0xcbf29ce484222325;
+    std::uint64_t hash = HASH_OF_NOTHING;
     for_each_beginning(text, [&](std::uint64_t beginning, bool) { hash = beginning; });
     return hash;
 }

@@ -27,7 +27,7 @@ void Lesson::begin_example(char question, bool answer, bool repeats)
     asked = question;
     repeats_others = repeats;
     examples.push_back({.clues = {}, .answer = answer});
-    sum = (sum ^ static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0)) * 0x100000001b3;
+    sum = hash_with(sum, static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0));
 }
 
 std::uint32_t Lesson::number_of(const Clue& clue)
@@ -35,7 +35,7 @@ std::uint32_t Lesson::number_of(const Clue& clue)
     const auto [entry, is_new] =
         numbers.try_emplace(hash_of(asked, clue), static_cast<std::uint32_t>(numbers.size()));
     const std::uint32_t number = entry->second;
-    sum = (sum ^ number) * 0x100000001b3;
+    sum = hash_with(sum, number);
     if (is_new) {
         names.push_back(fmt::format("{} {} {} {}", asked, clue.kind.name, clue.first.text, clue.second.text));
         seen.push_back(0);

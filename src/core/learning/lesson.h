@@ -72,7 +72,7 @@ private:
     std::vector<int> seen;
     // Of each clue the last example that had it, from 1, and where it stands there.
     std::vector<std::pair<std::size_t, std::size_t>> latest;
-    std::uint64_t sum = hash_of("");
+    std::uint64_t sum = HASH_OF_NOTHING;
 };
 
 }

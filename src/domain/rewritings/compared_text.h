@@ -14,7 +14,7 @@ struct Term {
     // Without accents and in small letters.
     std::string word;
     bool is_denied = false;
-    // The first thing that is denied by it.
+    // Of all that a "no" denies, the first thing.
     bool follows_denial = false;
 };
 

@@ -17,7 +17,7 @@ struct ReadText {
 };
 
 // Words by which it shows that something was changed, without their marks, and the sentences that have it.
-// Nobody may know which sentence of the variant that is.
+// Which one of the variant it is may be unknown.
 struct Difference {
     std::string words;
     const Sentence* original = nullptr;

@@ -335,17 +335,15 @@ std::vector<MarkedRewriting> read_marked_rewritings(const std::filesystem::path&
     std::vector<MarkedRewriting> rewritings;
     const std::string file = read_file(path);
     std::string_view original;
-    std::size_t passage = 0;
     std::size_t writers = 0;
     for (const std::string_view line : text::split(text::trim(file), '\n'))
         if (line.empty()) {
             ++writers;
         } else if (line.starts_with("= ") || line.starts_with("! ")) {
             rewritings.push_back(
-                {std::string(original), std::string(line.substr(2)), line.front() == '!', passage, writers});
+                {std::string(original), std::string(line.substr(2)), line.front() == '!', writers});
         } else {
             original = line;
-            ++passage;
         }
     return rewritings;
 }

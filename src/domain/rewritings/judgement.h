@@ -40,8 +40,6 @@ struct MarkedRewriting {
     std::string original;
     std::string variant;
     bool is_changed = false;
-    // Of its original among the others.
-    std::size_t passage = 0;
     // The same number for all that the same people wrote.
     std::size_t writers = 0;
 };

@@ -390,12 +390,10 @@ TEST(Detector, HidesTheWayToAPatientsHome)
         std::string_view end;
     } cases[] = {
         {"El martes curé a Eutimio Barrado, de 86 años, que no sale de casa desde la operación. La suya es "
-         "la "
-         "que está sola, subiendo a la ermita, con una parabólica oxidada en el tejado.",
+         "la que está sola, subiendo a la ermita, con una parabólica oxidada en el tejado.",
          "subiendo a la ermita, con una parabólica oxidada"},
         {"Mañana hay que llevar el oxígeno a Ofelia Castro, de 79 años. Es la última bajando a la playa, la "
-         "que "
-         "tiene la higuera delante, y el perro no hace nada.",
+         "que tiene la higuera delante, y el perro no hace nada.",
          "bajando a la playa, la que tiene la higuera"},
     };
 
@@ -541,7 +539,7 @@ TEST(Detector, StopsTextsWithLabelledData)
 }
 
 // Whom speakers write to is no patient.
-TEST(Detector, AsksWhoseAnAddressIs)
+TEST(Detector, KnowsWhoseAnAddressIs)
 {
     EXPECT_EQ(found_in("Los ponentes enviarán sus diapositivas antes del jueves a "
                        "ana.perez.gil@correo.example, por favor."),

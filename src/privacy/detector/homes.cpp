@@ -20,7 +20,6 @@ constexpr double CHANGE = 2.5;
 std::vector<double> judge_words(const std::vector<Asked>& words, const Clues& clues)
 {
     constexpr std::size_t APART = 4;
-    constexpr double FAR_FROM_ANY = LIKELY;
     std::vector<double> odds(words.size(), LIKELY - MOST);
     std::vector<bool> is_asked(words.size());
     const auto ask = [&](std::size_t word) {
@@ -30,7 +29,7 @@ std::vector<double> judge_words(const std::vector<Asked>& words, const Clues& cl
     };
     for (std::size_t word = 0; word < words.size(); word += APART) {
         ask(word);
-        if (odds[word] > FAR_FROM_ANY)
+        if (odds[word] > LIKELY)
             for (std::size_t near = word - std::min(word, APART - 1);
                  near < std::min(word + APART, words.size()); ++near)
                 ask(near);

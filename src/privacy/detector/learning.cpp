@@ -88,8 +88,15 @@ std::vector<Asked> asked_finds(const Matches& found)
     return asked;
 }
 
+// The texts, and behind them what is made of them.
+std::vector<MarkedText> with_mentions(std::vector<MarkedText> texts)
+{
+    std::ranges::move(mentions_made_of(texts), std::back_inserter(texts));
+    return texts;
+}
+
 // What is made of all judgements of the text together: few clues, which each example has.
-void add_evidence(const MarkedText& marked, std::vector<learning::Lesson*> lessons)
+void add_evidence(const MarkedText& marked, const std::vector<learning::Lesson*>& lessons)
 {
     const auto& [text, data, writer] = marked;
     const NameReader reader(text);
@@ -154,6 +161,7 @@ std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts)
     std::vector<std::string> learned;
     for (auto& part : clues)
         learned.push_back(part.get());
+    const std::vector<MarkedText> all = with_mentions(texts);
     std::vector<learning::Lesson> lessons(
         PARTS + 1, learning::Lesson({.least = 0.01f, .rounds = 20, .shrink = 0, .hidden_of_ten = 0}));
     for (std::size_t part = 0; part < PARTS; ++part) {
@@ -162,10 +170,9 @@ std::vector<std::string> learn_by_parts(const std::vector<MarkedText>& texts)
         for (std::size_t lesson = 0; lesson < lessons.size(); ++lesson)
             if (lesson != part)
                 taught.push_back(&lessons[lesson]);
-        for (const auto& some : {texts, mentions_made_of(texts)})
-            for (const MarkedText& text : some)
-                if (part_of(text) == part)
-                    add_evidence(text, taught);
+        for (const MarkedText& text : all)
+            if (part_of(text) == part)
+                add_evidence(text, taught);
     }
     for (std::size_t lesson = 0; lesson < lessons.size(); ++lesson)
         learned[lesson] += lessons[lesson].learn();
@@ -179,8 +186,7 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
     learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
-    std::vector<MarkedText> all = texts;
-    std::ranges::move(mentions_made_of(texts), std::back_inserter(all));
+    const std::vector<MarkedText> all = with_mentions(texts);
     for (std::size_t number = 0; number < all.size(); ++number) {
         const auto& [text, data, writer] = all[number];
         const bool is_made = number >= texts.size();

@@ -92,8 +92,7 @@ bool is_among_public_matters(std::string_view text, const Span& name)
     return matters.occurs_in(before(text, name.start, 120)) || matters.occurs_in(after(text, name.end, 120));
 }
 
-}
-
+// "La enfermera Ana Gil", "Ana Gil, consejera de Salud": named for what they do, wrote or said.
 bool has_public_role(std::string_view text, const Span& name)
 {
     static const std::string ROLE = R"( (?: autor(?:a|es)? | investigadora? | profesora? | catedr[aá]tic[oa]
@@ -142,6 +141,8 @@ bool has_public_role(std::string_view text, const Span& name)
     const std::string_view start = before(text, name.start, 90);
     return after_name.occurs_in(after(text, name.end, 48)) || before_name.occurs_in(start) ||
            (ends_of_specialists.occurs_in(start) && specialist_before_name.occurs_in(start));
+}
+
 }
 
 bool is_told_as_patient(std::string_view text, const Span& name)

@@ -14,9 +14,6 @@ bool names_a_thing(std::string_view text, const Span& name);
 // "El niño Unai Lasa", "Nicanor Baeza, de 82 años"
 bool is_told_as_patient(std::string_view text, const Span& name);
 
-// "La enfermera Ana Gil", "Ana Gil, consejera de Salud": named for what they do, wrote or said.
-bool has_public_role(std::string_view text, const Span& name);
-
 // "su marido, Curro", "mi vecina Casta": whatever is written with a capital there, and nobody public.
 bool follows_relative(std::string_view text, std::size_t name);
 

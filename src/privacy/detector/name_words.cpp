@@ -44,12 +44,10 @@ KnownWord look_up(std::string_view word)
 {
     static const auto known = read_lists();
     // Most words are in none of the lists.
-    using Places = std::bitset<1 << 17>;
-    const auto place_of = [](std::string_view word) {
-        return std::hash<std::string_view>()(word) % (1 << 17);
-    };
-    static const Places may_be_known = [&] {
-        Places places;
+    constexpr std::size_t PLACES = 1 << 17;
+    const auto place_of = [](std::string_view word) { return std::hash<std::string_view>()(word) % PLACES; };
+    static const std::bitset<PLACES> may_be_known = [&] {
+        std::bitset<PLACES> places;
         for (const auto& [name, entry] : known)
             places.set(place_of(name));
         return places;

@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import type { PendingAiRequest } from "../api/contracts";
 import { rpc } from "../api/rpc";
+import { textSeparator } from "../labels/privacy";
 
 export type AiConsentOptions = {
     // Lets the user allow this task once and for all in the project that the text belongs to.
@@ -31,12 +32,12 @@ export function materialOf(payload: string) {
     let kept = "";
     let at = 0;
     function separateTo(end: number) {
-        kept += "\x1e".repeat([...payload.slice(at, end)].length);
+        kept += textSeparator.repeat([...payload.slice(at, end)].length);
         at = end;
     }
     for (const { index, 1: tag = "", 2: kind, 3: text = "" } of payload.slice(start).matchAll(material)) {
         separateTo(start + index + tag.length);
-        kept += kind === "instruccion_de_la_tarea" ? text.replaceAll("\n", "\x1e") : text;
+        kept += kind === "instruccion_de_la_tarea" ? text.replaceAll("\n", textSeparator) : text;
         at += text.length;
     }
     separateTo(payload.length);

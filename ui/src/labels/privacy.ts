@@ -33,3 +33,7 @@ export const findingDetectors = {
     ocr: "la lectura de la imagen",
     "ner-local": "un modelo local",
 };
+
+// Stands between texts that have nothing to do with each other where several are searched at once
+// (TEXT_SEPARATOR in domain/services/text_scanner.h).
+export const textSeparator = "\x1e";

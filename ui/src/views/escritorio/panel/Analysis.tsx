@@ -12,6 +12,7 @@ import { Notice } from "../../../kit/Notice";
 import { Spinner } from "../../../kit/Progress";
 import { Section } from "../../../kit/Section";
 import { addresses } from "../../../labels/addresses";
+import { textSeparator } from "../../../labels/privacy";
 import { useDesk } from "../desk";
 import { placeIn, spokenText } from "../places";
 import { useFoundData, useFoundReferences } from "../useFoundData";
@@ -84,7 +85,7 @@ type FoundBesideProps = { texts: string[]; title: string; where: string };
 // What leaves with a script, though it stands elsewhere. None of the texts says anything of the others.
 export function FoundBeside({ texts, title, where }: FoundBesideProps) {
     const { script } = useDesk();
-    const text = texts.join("\x1e");
+    const text = texts.join(textSeparator);
     const { data } = useMethod(
         "privacy.scan_text",
         { subject_type: "script", subject_id: script.id, text },
