@@ -1,23 +1,23 @@
 #include "analysis/clips/marked_talks.h"
 #include "core/files.h"
-#include "domain/claims/marked_texts.h"
-#include "domain/rewritings/judgement.h"
-#include "domain/spoken/neighbours.h"
+#include "domain/spanish/claims/marked_texts.h"
+#include "domain/spanish/rewritings/judgement.h"
+#include "domain/spanish/spoken/neighbours.h"
 #include "privacy/detector/learning.h"
 
 // Learns anew from the marked texts, from the root of the project.
 int main()
 {
     using namespace vellamor;
-    write_file_atomic("src/domain/claims/words/clues.txt",
+    write_file_atomic("src/domain/spanish/claims/words/clues.txt",
                       claims::lesson_of(claims::read_marked_texts()).learn());
-    write_file_atomic("src/domain/rewritings/words/clues.txt",
+    write_file_atomic("src/domain/spanish/rewritings/words/clues.txt",
                       compared::lesson_of(compared::read_marked_rewritings()).learn());
     const std::string neighbours = spoken::lesson_of_neighbours().learn();
-    write_file_atomic("src/domain/spoken/words/clues.txt", neighbours);
+    write_file_atomic("src/domain/spanish/spoken/words/clues.txt", neighbours);
     // What misleads is judged by these too.
     spoken::replace_clues(neighbours);
-    write_file_atomic("src/domain/spoken/words/omissions.txt",
+    write_file_atomic("src/domain/spanish/spoken/words/omissions.txt",
                       analysis::lesson_of(analysis::read_marked_passages()).learn());
     write_file_atomic("src/privacy/detector/words/clues.txt",
                       privacy::learn_by_parts(privacy::read_marked_texts()).back());

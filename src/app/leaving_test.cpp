@@ -9,7 +9,7 @@
 #include "domain/records/exports.h"
 #include "domain/services/ai_gateway.h"
 #include "domain/services/export_hooks.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 
 #include <gtest/gtest.h>
 

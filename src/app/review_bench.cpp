@@ -6,7 +6,7 @@
 #include "domain/records/edls.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sources.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "domain/timeline/edits.h"
 
 #include <ctime>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "domain/prose.h"
 #include "domain/records/profiles.h"
+#include "domain/spanish/prose.h"
 
 // Which of the author's declared interests a text touches.
 namespace vellamor::interests

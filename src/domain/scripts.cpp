@@ -6,9 +6,9 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
 #include "domain/records/lines.h"
 #include "domain/records/profiles.h"
+#include "domain/spanish/prose.h"
 
 #include <spdlog/spdlog.h>
 

@@ -1,7 +1,7 @@
 #include "domain/titles.h"
 
 #include "core/text.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/format.h>
 

@@ -11,7 +11,7 @@
 #include "domain/services/ai_gateway.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/spoken/sentences.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>

@@ -5,12 +5,12 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
-#include "domain/spoken/neighbours.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/safety.h"
-#include "domain/spoken/sentences.h"
-#include "domain/spoken/spoken_text.h"
-#include "domain/spoken/topics.h"
+#include "domain/spanish/spoken/neighbours.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/safety.h"
+#include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/spoken/spoken_text.h"
+#include "domain/spanish/spoken/topics.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>

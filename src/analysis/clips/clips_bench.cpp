@@ -1,7 +1,7 @@
 #include "analysis/clips/clip_proposals.h"
 #include "core/bench.h"
 #include "core/json.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 
 namespace vellamor::analysis
 {

@@ -11,8 +11,8 @@
 #include "core/store/store.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway_fixture.h"
-#include "domain/spoken/omissions.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/omissions.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 
 #include <algorithm>
 

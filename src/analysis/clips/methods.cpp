@@ -7,7 +7,7 @@
 #include "domain/records/arguments.h"
 #include "domain/sessions/session_jobs.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/spoken/sentences.h"
 
 namespace vellamor::analysis
 {

@@ -3,7 +3,7 @@
 #include "analysis/clips/marked_talks.h"
 #include "core/bench.h"
 #include "core/text.h"
-#include "domain/spoken/omissions.h"
+#include "domain/spanish/spoken/omissions.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>

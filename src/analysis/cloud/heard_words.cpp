@@ -1,7 +1,7 @@
 #include "analysis/cloud/heard_words.h"
 
 #include "core/text.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>

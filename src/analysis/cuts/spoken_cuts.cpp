@@ -1,10 +1,10 @@
 #include "analysis/cuts/spoken_cuts.h"
 
 #include "core/text.h"
-#include "domain/spoken/fillers.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/safety.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/fillers.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/safety.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>

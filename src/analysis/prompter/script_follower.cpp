@@ -1,7 +1,7 @@
 #include "analysis/prompter/script_follower.h"
 
 #include "core/text.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,8 +2,8 @@
 
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/spoken/rewording.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/rewording.h"
+#include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
 #include <cstdlib>

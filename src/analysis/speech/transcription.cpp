@@ -13,7 +13,7 @@
 #include "domain/services/session_sound.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "domain/vocabulary.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
 #include <map>

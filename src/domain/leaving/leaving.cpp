@@ -3,7 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/spoken/sentences.h"
 #include "domain/spoken_words.h"
 #include "domain/timeline/reading.h"
 

@@ -1,7 +1,7 @@
 #include "domain/sessions/transcripts.h"
 
 #include "core/store/store.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/spoken/sentences.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "domain/subtitle_script/emphasis.h"
 
 #include "core/text.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/subtitle_script/writing.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/reading.h"

@@ -2,9 +2,9 @@
 
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/spoken/rewording.h"
-#include "domain/spoken/sentences.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/rewording.h"
+#include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "domain/services/ai_gateway.h"
-#include "domain/variant_check.h"
+#include "domain/spanish/variant_check.h"
 #include "editorial/assistance/adaptation.h"
 #include "editorial/assistance/questions.h"
 #include "editorial/assistance/replies.h"

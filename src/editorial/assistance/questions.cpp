@@ -1,9 +1,9 @@
 #include "editorial/assistance/questions.h"
 
 #include "core/text.h"
-#include "domain/claims/detection.h"
-#include "domain/figures/amounts.h"
-#include "domain/prose.h"
+#include "domain/spanish/claims/detection.h"
+#include "domain/spanish/figures/amounts.h"
+#include "domain/spanish/prose.h"
 #include "editorial/documents/references.h"
 
 #include <fmt/format.h>

@@ -1,6 +1,6 @@
 #include "editorial/assistance/replies.h"
 
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 #include "editorial/documents/references.h"
 
 #include <fmt/format.h>

@@ -2,7 +2,7 @@
 
 #include "core/error.h"
 #include "core/text.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 #include "editorial/documents/symbol_font.h"
 
 #include <pugixml.hpp>

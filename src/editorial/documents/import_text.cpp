@@ -1,7 +1,7 @@
 #include "editorial/documents/import_text.h"
 
 #include "core/text.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/format.h>
 

@@ -2,7 +2,7 @@
 
 #include "core/records/arguments.h"
 #include "core/store/store.h"
-#include "domain/variant_check.h"
+#include "domain/spanish/variant_check.h"
 #include "editorial/language/conflicts.h"
 #include "editorial/language/openings.h"
 #include "editorial/language/text_analysis.h"

@@ -1,12 +1,12 @@
 #include "editorial/language/openings.h"
 
 #include "core/text.h"
-#include "domain/certain_phrases.h"
-#include "domain/claims/detection.h"
 #include "domain/profiles.h"
-#include "domain/prose.h"
-#include "domain/spoken/sentences.h"
-#include "domain/variant_check.h"
+#include "domain/spanish/certain_phrases.h"
+#include "domain/spanish/claims/detection.h"
+#include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/variant_check.h"
 #include "editorial/language/ai_writing.h"
 
 #include <fmt/format.h>

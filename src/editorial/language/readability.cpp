@@ -1,7 +1,7 @@
 #include "editorial/language/readability.h"
 
 #include "core/text.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <algorithm>
 #include <map>

@@ -2,7 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/format.h>
 

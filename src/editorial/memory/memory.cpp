@@ -6,9 +6,9 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/feedback.h"
-#include "domain/prose.h"
 #include "domain/records/kinds.h"
 #include "domain/services/text_scanner.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>

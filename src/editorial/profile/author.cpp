@@ -6,7 +6,7 @@
 #include "domain/merge.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <algorithm>
 

@@ -6,7 +6,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/format.h>
 

@@ -7,9 +7,9 @@
 #include "core/time.h"
 #include "domain/merge.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
 #include "domain/records/ideas.h"
 #include "domain/services/outside_questions.h"
+#include "domain/spanish/prose.h"
 
 #include <fmt/ranges.h>
 

@@ -7,7 +7,7 @@
 #include "core/time.h"
 #include "domain/records/events.h"
 #include "domain/records/kinds.h"
-#include "domain/variant_check.h"
+#include "domain/spanish/variant_check.h"
 #include "domain/wording.h"
 #include "editorial/publications/units.h"
 #include "editorial/publications/variants.h"

@@ -2,8 +2,8 @@
 
 #include "core/context.h"
 #include "core/text.h"
-#include "domain/claims/phrases.h"
 #include "domain/records/scripts.h"
+#include "domain/spanish/claims/phrases.h"
 #include "domain/summaries.h"
 #include "editorial/publications/measuring.h"
 #include "editorial/publications/platforms.h"

@@ -1,9 +1,9 @@
 #include "editorial/publications/measuring.h"
 
 #include "core/text.h"
-#include "domain/figures/amounts.h"
-#include "domain/prose.h"
-#include "domain/variant_check.h"
+#include "domain/spanish/figures/amounts.h"
+#include "domain/spanish/prose.h"
+#include "domain/spanish/variant_check.h"
 #include "domain/wording.h"
 #include "editorial/publications/units.h"
 

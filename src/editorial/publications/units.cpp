@@ -3,10 +3,10 @@
 #include "core/error.h"
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/figures/amounts.h"
-#include "domain/prose.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/figures/amounts.h"
+#include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/titles.h"
 
 #include <fmt/format.h>

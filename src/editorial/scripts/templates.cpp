@@ -3,8 +3,8 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/projects.h"
-#include "domain/prose.h"
 #include "domain/scripts.h"
+#include "domain/spanish/prose.h"
 
 #include <algorithm>
 

@@ -2,12 +2,12 @@
 
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/prose.h"
 #include "domain/records/sessions.h"
 #include "domain/scripts.h"
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/sentences.h"
 
 #include <fmt/format.h>
 

@@ -1,8 +1,8 @@
 #include "evidence/claims/coverage.h"
 
 #include "core/text.h"
-#include "domain/claims/drugs.h"
-#include "domain/claims/phrases.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>

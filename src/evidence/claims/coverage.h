@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/claims/health_words.h"
+#include "domain/spanish/claims/health_words.h"
 
 #include <string>
 #include <string_view>

@@ -1,6 +1,6 @@
 #include "evidence/claims/coverage.h"
 
-#include "domain/claims/phrases.h"
+#include "domain/spanish/claims/phrases.h"
 #include "evidence/sources/texts.h"
 
 #include <gtest/gtest.h>

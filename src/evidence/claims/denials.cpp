@@ -1,8 +1,8 @@
 #include "evidence/claims/denials.h"
 
 #include "core/pattern.h"
-#include "domain/claims/phrases.h"
-#include "domain/claims/sentences.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/claims/sentences.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/figures/amounts.h"
+#include "domain/spanish/figures/amounts.h"
 #include "evidence/claims/coverage.h"
 
 #include <string>

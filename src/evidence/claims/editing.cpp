@@ -1,5 +1,5 @@
 #include "evidence/claims/editing.h"
-#include "domain/claims/detection.h"
+#include "domain/spanish/claims/detection.h"
 
 #include "core/store/store.h"
 #include "core/text.h"

@@ -1,8 +1,8 @@
 #include "evidence/claims/effects.h"
 
 #include "core/text.h"
-#include "domain/claims/phrases.h"
-#include "domain/figures/units.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/figures/units.h"
 #include "evidence/claims/effect_words.h"
 
 #include <algorithm>

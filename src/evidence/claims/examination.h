@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/claims/phrases.h"
+#include "domain/spanish/claims/phrases.h"
 #include "evidence/claims/readings.h"
 #include "evidence/claims/rules.h"
 

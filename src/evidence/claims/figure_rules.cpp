@@ -2,7 +2,7 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "domain/figures/amounts.h"
+#include "domain/spanish/figures/amounts.h"
 
 #include <boost/algorithm/string/replace.hpp>
 

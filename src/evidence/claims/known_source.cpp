@@ -2,9 +2,9 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "domain/claims/drugs.h"
-#include "domain/claims/phrases.h"
-#include "domain/claims/sentences.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/claims/sentences.h"
 #include "evidence/claims/quotes.h"
 #include "evidence/claims/studies.h"
 

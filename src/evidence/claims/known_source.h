@@ -1,7 +1,7 @@
 #pragma once
 
-#include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
+#include "domain/spanish/figures/amounts.h"
 #include "evidence/claims/coverage.h"
 #include "evidence/claims/readings.h"
 #include "evidence/sources/texts.h"

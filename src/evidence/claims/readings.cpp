@@ -1,10 +1,10 @@
 #include "evidence/claims/readings.h"
 
 #include "core/text.h"
-#include "domain/claims/detection.h"
-#include "domain/claims/drugs.h"
-#include "domain/claims/sentences.h"
-#include "domain/figures/units.h"
+#include "domain/spanish/claims/detection.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/figures/units.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>

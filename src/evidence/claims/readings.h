@@ -1,8 +1,8 @@
 #pragma once
 
-#include "domain/claims/phrases.h"
-#include "domain/figures/amounts.h"
 #include "domain/records/claims.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/figures/amounts.h"
 #include "evidence/claims/coverage.h"
 #include "evidence/claims/denials.h"
 #include "evidence/claims/effects.h"

@@ -1,6 +1,6 @@
 #include "evidence/claims/results.h"
 
-#include "domain/claims/phrases.h"
+#include "domain/spanish/claims/phrases.h"
 #include "evidence/claims/studies.h"
 
 namespace vellamor::evidence

@@ -4,7 +4,7 @@
 #include "domain/records/transcripts.h"
 #include "domain/scripts.h"
 #include "domain/services/deck_source.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "evidence/claims/claims_fixture.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"

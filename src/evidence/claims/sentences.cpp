@@ -1,9 +1,9 @@
 #include "evidence/claims/sentences.h"
 
 #include "core/text.h"
-#include "domain/figures/figures.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/figures/figures.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 
 #include <fmt/format.h>
 

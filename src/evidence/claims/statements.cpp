@@ -2,11 +2,11 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
-#include "domain/claims/sentences.h"
 #include "domain/pieces.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/pauses.h"
+#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/spoken/pauses.h"
 #include "domain/spoken_words.h"
 #include "evidence/claims/readings.h"
 #include "evidence/claims/sentences.h"

@@ -2,8 +2,8 @@
 
 #include "core/pattern.h"
 #include "core/text.h"
-#include "domain/claims/phrases.h"
-#include "domain/claims/sentences.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/claims/sentences.h"
 
 #include <algorithm>
 

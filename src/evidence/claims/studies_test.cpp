@@ -1,4 +1,4 @@
-#include "domain/claims/phrases.h"
+#include "domain/spanish/claims/phrases.h"
 #include "evidence/claims/studies.h"
 
 #include <gtest/gtest.h>

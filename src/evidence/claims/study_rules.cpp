@@ -1,8 +1,8 @@
 #include "evidence/claims/examination.h"
 
 #include "core/text.h"
-#include "domain/claims/drugs.h"
-#include "domain/figures/units.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/figures/units.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>

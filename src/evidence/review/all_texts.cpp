@@ -1,8 +1,8 @@
 #include "evidence/review/all_texts.h"
 
 #include "core/text.h"
-#include "domain/claims/sentences.h"
 #include "domain/pieces.h"
+#include "domain/spanish/claims/sentences.h"
 #include "evidence/claims/runs.h"
 #include "evidence/references/references.h"
 

@@ -6,7 +6,7 @@
 #include "domain/records/guardian.h"
 #include "domain/records/profiles.h"
 #include "domain/services/export_hooks.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/review/all_texts.h"
 #include "evidence/review/content.h"

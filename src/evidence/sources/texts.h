@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/store/database.h"
-#include "domain/claims/phrases.h"
 #include "domain/records/sources.h"
+#include "domain/spanish/claims/phrases.h"
 
 namespace vellamor::evidence
 {

@@ -13,7 +13,7 @@
 #include "domain/records/arguments.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/sentences.h"
+#include "domain/spanish/spoken/sentences.h"
 #include "domain/time_ranges.h"
 #include "domain/titles.h"
 

@@ -3,7 +3,7 @@
 #include "core/store/store.h"
 #include "core/temporary_folder.h"
 #include "domain/records/claims.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "media/assistant/runs.h"
 #include "media/edls/creation.h"
 

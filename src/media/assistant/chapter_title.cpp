@@ -1,7 +1,7 @@
 #include "core/text.h"
 #include "domain/records/transcripts.h"
-#include "domain/spoken/fillers.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/fillers.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "media/assistant/rule_proposals.h"
 
 #include <algorithm>

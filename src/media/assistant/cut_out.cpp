@@ -1,9 +1,9 @@
 #include "media/assistant/cut_out.h"
 
 #include "core/text.h"
-#include "domain/prose.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "domain/records/transcripts.h"
-#include "domain/spoken/overlap.h"
+#include "domain/spanish/spoken/overlap.h"
 #include "media/assistant/moments.h"
 
 #include <set>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "domain/spoken/overlap.h"
+#include "domain/spanish/spoken/overlap.h"
 #include "media/assistant/anchors.h"
 #include "media/assistant/operations.h"
 #include "media/assistant/records.h"

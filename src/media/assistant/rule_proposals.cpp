@@ -1,8 +1,8 @@
 #include "media/assistant/rule_proposals.h"
 
 #include "core/text.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "core/text.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
+#include "domain/spanish/variant_check.h"
 #include "domain/time_ranges.h"
-#include "domain/variant_check.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>

@@ -1,6 +1,6 @@
 #include "core/text.h"
+#include "domain/spanish/variant_check.h"
 #include "domain/time_ranges.h"
-#include "domain/variant_check.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>

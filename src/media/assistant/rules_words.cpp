@@ -1,6 +1,6 @@
 #include "core/text.h"
-#include "domain/spoken/phrases.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 #include "media/assistant/reviewing.h"
 

@@ -1,7 +1,7 @@
 #include "media/assistant/screen_elements.h"
 
 #include "core/text.h"
-#include "domain/spoken/spoken_text.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
 #include <cmath>

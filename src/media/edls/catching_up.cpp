@@ -4,7 +4,7 @@
 #include "core/text.h"
 #include "domain/records/pieces.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spoken/rewording.h"
+#include "domain/spanish/spoken/rewording.h"
 #include "domain/subtitle_script/line_layout.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "domain/time_ranges.h"

@@ -1,8 +1,8 @@
 #include "media/edls/catching_up.h"
 
 #include "core/text.h"
-#include "domain/spoken/rewording.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/rewording.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"

@@ -3,7 +3,7 @@
 #include "core/context_fixture.h"
 #include "core/store/store.h"
 #include "domain/records/sessions.h"
-#include "domain/spoken/transcript_fixture.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
 #include "media/edls/creation.h"
 #include "media/edls/methods.h"
 

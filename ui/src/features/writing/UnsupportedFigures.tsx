@@ -1,7 +1,7 @@
 import { Notice } from "../../kit/Notice";
 
 // As the user writes it: the backend's "2.8%" is "2,8 %", and its "1.299" stays (list_figures in
-// domain/variant_check.h).
+// domain/spanish/variant_check.h).
 function shownFigure(figure: string) {
     const isThousands = /^[1-9]\d{0,2}(\.\d{3})+%?$/.test(figure);
     return (isThousands ? figure : figure.replace(/\.(?=\d+%?$)/, ",")).replace("%", " %");

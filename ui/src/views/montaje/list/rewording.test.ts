@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import cases from "../../../../../src/domain/spoken/rewording_cases.json";
+import cases from "../../../../../src/domain/spanish/spoken/rewording_cases.json";
 import { align } from "./rewording";
 
 // The cases are those of the backend's tests.

@@ -1,5 +1,5 @@
 // What was heard, and what somebody has written for it, as the backend puts them side by side
-// (src/domain/spoken/rewording.h, whose cases hold both to it).
+// (src/domain/spanish/spoken/rewording.h, whose cases hold both to it).
 
 type Span = { first: number; end: number };
 

@@ -47,7 +47,7 @@ const firstLetter = (text: string) => text.match(/[\p{L}\p{N}]/u)?.[0] ?? "";
 const isCapital = (letter: string) => letter !== letter.toLowerCase();
 
 // What is left of a sentence, as somebody would write it who never heard the rest (text_of_rest in
-// src/domain/spoken/sentences.cpp).
+// src/domain/spanish/spoken/sentences.cpp).
 function textOfRest(words: string[], isLeft: (index: number) => boolean) {
     let text = "";
     for (const [index, word] of words.entries()) {

@@ -1,0 +1,119 @@
+#include "domain/spanish/certain_phrases.h"
+
+#include "core/text.h"
+#include "domain/spanish/prose.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace vellamor
+{
+
+namespace
+{
+
+using Phrases = std::span<const std::string_view>;
+
+constexpr std::string_view HEDGES[] = {"puede",
+                                       "pueden",
+                                       "podría",
+                                       "podrían",
+                                       "sugiere",
+                                       "sugieren",
+                                       "parece",
+                                       "parecen",
+                                       "probablemente",
+                                       "posiblemente",
+                                       "en algunos casos",
+                                       "en algunos pacientes",
+                                       "no está demostrado",
+                                       "no está claro",
+                                       "se asocia",
+                                       "se asocian",
+                                       "asociación",
+                                       "todavía no",
+                                       "aún no",
+                                       "evidencia limitada",
+                                       "estudios observacionales",
+                                       "de media",
+                                       "aproximadamente",
+                                       "en torno a",
+                                       "tiende",
+                                       "tienden",
+                                       "quizá",
+                                       "quizás",
+                                       "hasta donde sabemos"};
+constexpr std::string_view CONDITIONS[] = {"si",
+                                           "siempre que",
+                                           "salvo",
+                                           "excepto",
+                                           "a menos que",
+                                           "en pacientes con",
+                                           "en personas con",
+                                           "en mayores de",
+                                           "en menores de",
+                                           "solo en",
+                                           "únicamente en",
+                                           "cuando",
+                                           "bajo supervisión",
+                                           "con indicación",
+                                           "en adultos",
+                                           "en niños",
+                                           "en embarazadas",
+                                           "tras",
+                                           "durante"};
+// "Casi todos" and "todas las noches" promise nothing.
+constexpr std::string_view NOT_ABSOLUTE[] = {
+    "de siempre",        "para siempre",      "siempre más o menos", "casi todos",        "casi todas",
+    "casi todo",         "casi siempre",      "casi nunca",          "todos los días",    "todos los meses",
+    "todos los años",    "todos los veranos", "todas las noches",    "todas las mañanas", "todas las tardes",
+    "todas las semanas", "todas las horas"};
+
+// What may stand between a "no" and what it denies: "no lo cura", "no siempre garantiza".
+constexpr std::string_view BETWEEN[] = {"lo", "la", "los", "las", "le",     "les",
+                                        "se", "me", "te",  "nos", "siempre"};
+
+bool is_denied(std::u32string_view before)
+{
+    while (true) {
+        while (!before.empty() && text::is_white_space(before.back()))
+            before.remove_suffix(1);
+        std::size_t start = before.size();
+        while (start > 0 && text::is_word_character(before[start - 1]))
+            --start;
+        const std::string word = prose::lower_plain_vowels(text::from_characters(before.substr(start)));
+        if (std::ranges::find(BETWEEN, word) == std::end(BETWEEN))
+            return word == "no";
+        before = before.substr(0, start);
+    }
+}
+
+}
+
+std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
+{
+    const prose::PhraseSearch search(text);
+    const std::u32string characters = text::to_characters(text);
+    std::optional<std::vector<prose::Place>> reserves;
+    const auto is_reserved = [&](const prose::Place& place) {
+        if (!reserves) {
+            reserves.emplace();
+            for (const Phrases known : {Phrases(HEDGES), Phrases(CONDITIONS), Phrases(NOT_ABSOLUTE)})
+                for (const std::string_view phrase : known)
+                    std::ranges::copy(search.find(phrase), std::back_inserter(*reserves));
+        }
+        return std::ranges::any_of(*reserves, [&](const prose::Place& reserve) {
+            return reserve.start < place.end && place.start < reserve.end;
+        });
+    };
+    std::vector<std::string> certain;
+    for (const std::string_view phrase : phrases)
+        if (std::ranges::any_of(search.find(phrase), [&](const prose::Place& place) {
+                return !is_denied(std::u32string_view(characters).substr(0, place.start)) &&
+                       !is_reserved(place);
+            }))
+            certain.emplace_back(phrase);
+    return certain;
+}
+
+}

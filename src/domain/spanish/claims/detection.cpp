@@ -1,0 +1,78 @@
+#include "domain/spanish/claims/detection.h"
+
+#include "core/text.h"
+#include "domain/spanish/claims/health_words.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/claims/sentence_clues.h"
+#include "domain/spanish/figures/amounts.h"
+
+#include <algorithm>
+
+namespace vellamor::claims
+{
+
+namespace
+{
+
+constexpr std::size_t FEWEST_WORDS = 4;
+
+constexpr std::string_view OPINIONS[] = {"creo que",  "en mi opinion",        "a mi juicio",
+                                         "me parece", "pienso que",           "personalmente",
+                                         "opino",     "desde mi experiencia", "yo diria"};
+constexpr std::string_view RECOMMENDATIONS[] = {
+    "se recomienda", "recomiendo", "recomendamos",  "recomendable", "deberia",       "deberian",
+    " debe ",        " deben ",    "hay que",       "conviene",     "aconsej",       "es preferible",
+    "esta indicado", "no se debe", "contraindicad", "no deben",     "consulta a tu", "acude a"};
+constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria",         "podrian",
+                                       "parece que", "probablemente", "es posible que", "esto significa",
+                                       "indica que", "apunta a",      "cabe pensar"};
+
+// "La vacuna provoca autismo, ¿verdad?" states it all the same, and only its end asks.
+std::string_view without_question(std::string_view sentence)
+{
+    if (!sentence.ends_with('?'))
+        return sentence;
+    constexpr std::string_view OPENING = "¿";
+    std::size_t start = sentence.rfind(OPENING);
+    // Many leave out the first mark.
+    if (start == sentence.npos)
+        start = sentence.rfind(',');
+    constexpr std::size_t MOST_WORDS = 2;
+    if (start == sentence.npos || text::words(sentence.substr(start)).size() > MOST_WORDS)
+        return {};
+    return text::trim(sentence.substr(0, start));
+}
+
+// Shares, changes and doses always want a source, if they are of anybody's health.
+bool tells_statistic(std::string_view sentence)
+{
+    const auto is_statistic = [](const Amount& amount) {
+        return amount.kind == AmountKind::SHARE || amount.kind == AmountKind::CHANGE ||
+               amount.kind == AmountKind::PERCENTAGE || amount.unit == "mg" || amount.unit == "µg";
+    };
+    const std::string folded = lower_without_marks(sentence);
+    return std::ranges::any_of(read_amounts(sentence), is_statistic) &&
+           std::ranges::any_of(text::words(folded), is_about_health);
+}
+
+}
+
+std::optional<ClaimKind> classify_sentence(std::string_view sentence)
+{
+    sentence = without_question(text::trim(sentence));
+    if (text::split_white_space(sentence).size() < FEWEST_WORDS ||
+        (odds(Question::CLAIM, sentence) <= 0 && !tells_statistic(sentence)))
+        return std::nullopt;
+    const FoldedSentence folded(sentence);
+    if (folded.contains(OPINIONS))
+        return ClaimKind::OPINION;
+    // "Se debe a" tells a cause.
+    constexpr std::string_view CAUSES[] = {" se debe a ", " se deben a "};
+    if ((folded.contains(RECOMMENDATIONS) && !folded.contains(CAUSES)) ||
+        odds(Question::ADVICE, sentence) > 0)
+        return ClaimKind::RECOMMENDATION;
+    return folded.contains(HEDGES) && !tells_statistic(sentence) ? ClaimKind::INTERPRETATION
+                                                                 : ClaimKind::FACTUAL;
+}
+
+}
