@@ -52,6 +52,7 @@ const store::DocumentKind& document_kind(const Script*)
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"script_provenance", "script_id"},
                     {"script_imports", "script_id"},
+                    {"publication_resting_sources", "script_id"},
                     {"evidence_excluded_sentences", "owner_id"}},
         .index_entry =
             [](const Script& script) {

@@ -62,8 +62,30 @@ export function Origin() {
     );
 }
 
+function Resting({ id }: { id: string }) {
+    const { draft, isReadOnly, refresh } = useDesk();
+    const citeAgain = useAction(async () => {
+        await rpc("editorial.publication_cite_again", { piece_id: draft.stored.piece.id, source_id: id });
+        await refresh();
+    });
+    return (
+        <Notice
+            tone="info"
+            title="No sale entre las referencias"
+            body="El párrafo que respaldaba ya no está en el texto. Si vuelve, la referencia vuelve con él."
+            action={
+                !isReadOnly && (
+                    <Button size="sm" busy={citeAgain.busy} onClick={() => citeAgain.run()}>
+                        Citarla de todos modos
+                    </Button>
+                )
+            }
+        />
+    );
+}
+
 function Linked({ id }: { id: string }) {
-    const { draft, labels, active, isReadOnly, editing, cite } = useDesk();
+    const { draft, check, labels, active, isReadOnly, editing, cite } = useDesk();
     const source = useMethod("store.source", { id }, { changes: ["source"] });
     const citing = draft.units.filter((unit) => unit.source_ids.includes(id));
     const isInParts = draft.units.filter((unit) => !isMailLine(unit)).length > 1;
@@ -103,6 +125,7 @@ function Linked({ id }: { id: string }) {
             ) : (
                 <p className="muted">Cargando la fuente…</p>
             )}
+            {check?.resting_sources.includes(id) && <Resting id={id} />}
             {isInParts && (
                 <p className="muted">Vinculada a: {citing.map((one) => labels.get(one.id)).join(", ")}</p>
             )}
