@@ -86,6 +86,39 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
 }
 
+TEST_F(Editorial, WhatStoodForAMinuteOrWasLongIsKept)
+{
+    Script script = create();
+    std::string& text = script.scenes[0].blocks[0].text;
+    const auto kept = [&](std::uint32_t version) {
+        return store::history_version<Script>(context.database, "script", script.id, version)
+            .scenes[0]
+            .blocks[0]
+            .text;
+    };
+    text = "Toma 20 mg.";
+    script = save(script);
+    // As if it had stood there since, with a version that isn't old.
+    context.database.execute(
+        "UPDATE scripts SET data = json_set(data, '$.updated_at', '2020-01-01T00:00:00Z') WHERE id = ?",
+        script.id);
+    script.updated_at = "2020-01-01T00:00:00Z";
+    script.editor_state = "en negrita";
+    script = save(script);
+    std::string long_text;
+    for (int count = 0; count < 51; ++count)
+        long_text += fmt::format("palabra{} ", count);
+    script.scenes[0].blocks[0].text = long_text;
+    script = save(script);
+    script.scenes[0].blocks[0].text = long_text + "y una";
+    script = save(script);
+    script.scenes[0].blocks[0].text = "x";
+    script = save(script);
+    EXPECT_EQ(versions_of(script), "Autoguardado|Autoguardado|Creación|");
+    EXPECT_EQ(kept(2), "Toma 20 mg.");
+    EXPECT_EQ(kept(3), long_text + "y una");
+}
+
 TEST_F(Editorial, TwoWindowsTakeNothingFromEachOther)
 {
     const Script both = create();
