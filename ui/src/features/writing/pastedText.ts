@@ -14,7 +14,7 @@ const BEGINS_ITEM = /^(?:(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s|\p{Lu}[
 const LEADS_ON =
     /(?:,|\b(?:al?|como|con|de|del|desde|doctora?|e|el|en|entre|es|hasta|hospital|las?|los|o|para|por|profesora?|que|según|señora?|sin|sobre|sus?|una?|y))$/iu;
 const BEGINS_SMALL = /^[«“"'(¿¡]?\p{Ll}/u;
-const DIVIDED = /\p{L}[-‐]$/u;
+const DIVIDED = /[\p{L}\d][-‐]$/u;
 // Shorter lines are told from a list only where there are many.
 const SHORT = 35;
 const SHORTEST = 22;
@@ -22,7 +22,8 @@ const MANY = 8;
 
 const firstWord = (line: string) => line.split(" ", 1)[0];
 
-// The lines of a PDF end where its page was full, those of a list where they were meant to.
+// The lines of a PDF end where its page was full, those of a list where they were meant to. The import of a PDF joins
+// them in the same way (src/editorial/documents/joined_lines.h, whose joined_lines_cases.json holds both to it).
 function joinLines(lines: string[]) {
     const width = lines.reduce((longest, line) => Math.max(longest, line.length), 0);
     // How much of the page's width the line before would take with the next word. Letters differ in their width.
@@ -47,7 +48,7 @@ function joinLines(lines: string[]) {
     let isWithin = false;
     for (const [at, line] of lines.entries()) {
         const isSmall = BEGINS_SMALL.test(line);
-        const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^\p{L}/u.test(line);
+        const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^[\p{L}\d]/u.test(line);
         const leadsOn = LEADS_ON.test(lines[at - 1] ?? "") || (isOverfull[at] && /^\d/.test(line));
         const isPart: boolean =
             isWide &&
