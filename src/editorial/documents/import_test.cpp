@@ -2,9 +2,11 @@
 
 #include "core/context_fixture.h"
 #include "core/files.h"
+#include "core/json.h"
 #include "domain/records/scripts.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_text.h"
+#include "editorial/documents/joined_lines.h"
 #include "editorial/documents/pdf_signs.h"
 #include "editorial/documents/script_export.h"
 
@@ -77,7 +79,13 @@ TEST(Import, Markdown)
         {"\uFEFF# Título #\n###### Seis\n####### Siete", "#Título|######Seis|####### Siete|"},
         {"Ver [la guía](anexo) y ![figura](f.png).", "Ver la guía y .|"},
         {"- **Nota:** dosis\n1. Primero\n10.5 mg", "Nota: dosis|Primero|10.5 mg|"},
-        {"snake_case <b>negrita</b> a < b", "snakecase negrita a < b|"},
+        {"snake_case <b>negrita</b> a < b", "snake_case negrita a < b|"},
+        {"10 mg/kg * 3 tomas, 5*2 y *no* 3\\*2 (**Dosis***)", "10 mg/kg * 3 tomas, 5*2 y no 3*2 (Dosis*)|"},
+        {"Toma ~~40 mg~~ 20 mg, <del>no </del>si es &ge;5", "Toma 20 mg, si es ≥5|"},
+        {"Son 10<sup>9</sup> si sodio <LSN y potasio >5,5", "Son 10⁹ si sodio <LSN y potasio >5,5|"},
+        {"- Toma 20 mg\n  si eres mayor\nAviso\n---\n---", "Toma 20 mg si eres mayor|##Aviso|"},
+        {"| Peso | Dosis |\n|--|:-:|\n| 5 kg | 2 mg |\n\na | b\n--|--\n1 | 2",
+         "Peso | Dosis|5 kg | 2 mg|a | b|1 | 2|"},
         {"Son 4,5*10^9 plaquetas, 5 * 3", "Son 4,5*10^9 plaquetas, 5 * 3|"},
         {"```\n**a** [b](c)\n\n- d\n```\nfin", "**a** [b](c)|- d|fin|"},
         {"texto\n# Título\nmás", "texto|#Título|más|"},
@@ -104,7 +112,7 @@ TEST(Import, WordDocumentsKeepTheirFigures)
         {"<w:p><w:r><w:t>5</w:t><w:noBreakHyphen/><w:t>10 mg</w:t></w:r></w:p>", "5-10 mg|"},
         {"<w:p><w:r><w:t>≥ &lt;5 </w:t><w:sym w:font='Symbol' w:char='F06D'/><w:t>g</w:t></w:r></w:p>",
          "≥ <5 µg|"},
-        {"<w:p><w:r><w:sym w:font='Wingdings' w:char='F0FC'/></w:r></w:p>", "□|"},
+        {"<w:p><w:r><w:sym w:font='Wingdings' w:char='F04A'/></w:r></w:p>", "□|"},
         {"<w:p><w:r><w:t>10</w:t></w:r><w:r><w:rPr><w:vertAlign "
          "w:val='superscript'/></w:rPr><w:t>9</w:t></w:r>"
          "<w:r><w:t xml:space='preserve'> </w:t></w:r><w:r><w:t>células</w:t></w:r></w:p>",
@@ -172,6 +180,16 @@ TEST(Import, DosesOfWordDocumentsAreRightOrNamed)
     }
 }
 
+TEST(Import, LettersOfASymbolFontAreWhatTheyShow)
+{
+    for (const Json& one : parse_json(read_file("src/editorial/documents/symbol_cases.json")).as_array()) {
+        const std::string run = fmt::format(
+            "<w:p><w:r><w:rPr><w:rFonts w:ascii='{0}' w:hAnsi='{0}'/></w:rPr><w:t>{1}</w:t></w:r></w:p>",
+            std::string(one.at("font").as_string()), std::string(one.at("text").as_string()));
+        EXPECT_EQ(docx_text(docx(run)).paragraphs.at(0).text, one.at("shown").as_string()) << run;
+    }
+}
+
 TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
 {
     const auto signs = signs_in_layout(R"(<pdf2xml><page><fontspec id="0" family="A+Arial"/>
@@ -183,6 +201,17 @@ TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
         </page></pdf2xml>)");
     EXPECT_EQ(with_signs("No tomes 12 mg.\nToma 125 mg. Plaquetas:\n10-9/L en 12 casos3", signs),
               "No tomes 12 mg.\nToma 125 µg. Plaquetas:\n10⁻⁹/L en 12 casos3");
+}
+
+TEST(Import, OnlyLinesOfAParagraphAreJoined)
+{
+    for (const Json& one :
+         parse_json(read_file("src/editorial/documents/joined_lines_cases.json")).as_array()) {
+        const auto lines = from_value<std::vector<std::string>>(one.at("lines"));
+        EXPECT_EQ(joined_lines({lines.begin(), lines.end()}),
+                  from_value<std::vector<std::string>>(one.at("paragraphs")))
+            << one.at("name");
+    }
 }
 
 TEST(Import, WhatIsStruckThroughInAPdfIsDoubtful)
@@ -232,9 +261,11 @@ TEST_F(ImportDocument, HeadingsBecomeTitleAndScenes)
     const Json result = import("MARKDOWN", "# Informe\n\ntexto\n\n## Métodos\n\notro\n\n## Resultados");
     const auto script = from_value<Script>(result.at("script"));
     EXPECT_EQ(script.title, "Informe");
-    ASSERT_EQ(script.scenes.size(), 2);
+    ASSERT_EQ(script.scenes.size(), 3);
     EXPECT_EQ(script.scenes[0].title, "Escena 1");
     EXPECT_EQ(script.scenes[1].title, "Métodos");
+    // With nothing below it, it still says something.
+    EXPECT_EQ(script.scenes[2].title, "Resultados");
     EXPECT_EQ(result.at("paragraphs"), 2);
     EXPECT_EQ(result.at("privacy_critical"), Json());
     const std::string book(201, 'x');
@@ -286,10 +317,10 @@ TEST_F(ImportDocument, LongDocumentsAreCutWithAWord)
 
 TEST_F(ImportDocument, PdfIsReadByAnotherProgramAndLeavesNoCopy)
 {
-    play(R"(test -f "$5" && printf 'investiga-\nción de COVID-\n19\n\notro')");
+    play(R"(test -f "$6" && printf 'investiga-\nción de COVID-\n19\n\notro')");
     const Json result = import("PDF", "%PDF-1.4");
     const auto script = from_value<Script>(result.at("script"));
-    EXPECT_EQ(plain_text(script), "investigación de COVID- 19\n\notro");
+    EXPECT_EQ(plain_text(script), "investigación de COVID-19\n\notro");
     // An exponent that has lost its place.
     play(R"(printf 'Plaquetas: 150 x 109/L.\n\nToma 2 x 100 mg en 10 días.\n\nSon 4,5 x 10 12 células.')");
     const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(0).as_string());

@@ -60,12 +60,12 @@ std::vector<Piece> pieces_of(pugi::xml_node page, std::map<std::string, FontKind
     return pieces;
 }
 
-std::string in_letters(std::string_view shown)
+std::string in_letters(std::string_view shown, FontKind font)
 {
     std::u32string meant;
     for (const char32_t character : text::to_characters(shown)) {
         const char32_t code = is_private_symbol(character) ? character - 0xF000 : character;
-        meant += code > 0xFF || text::is_white_space(code) ? character : shown_symbol(code);
+        meant += code > 0xFF || text::is_white_space(code) ? character : shown_symbol(code, font);
     }
     return text::from_characters(meant);
 }
@@ -193,8 +193,8 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml, const std::vector<s
             const Piece& piece = pieces[index];
             const Piece* const next = index + 1 < pieces.size() ? &pieces[index + 1] : nullptr;
             std::string meant = piece.text;
-            if (piece.font == FontKind::SYMBOLS)
-                meant = in_letters(piece.text);
+            if (piece.font == FontKind::SYMBOLS || piece.font == FontKind::ARROWS)
+                meant = in_letters(piece.text, piece.font);
             else if (piece.font == FontKind::PICTURES)
                 meant = text::from_characters({&UNKNOWN_SYMBOL, 1});
             if (!base || !is_raised(piece, *base))

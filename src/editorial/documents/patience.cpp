@@ -1,0 +1,25 @@
+#include "editorial/documents/patience.h"
+
+#include "core/error.h"
+
+namespace vellamor::editorial
+{
+
+Patience::Patience(std::stop_token stop, std::chrono::seconds limit)
+    : stop(std::move(stop)), until(std::chrono::steady_clock::now() + limit)
+{
+}
+
+void Patience::spend()
+{
+    constexpr unsigned BETWEEN_LOOKS = 256;
+    if (++calls % BETWEEN_LOOKS != 0)
+        return;
+    if (stop.stop_requested())
+        throw AppError::cancelled();
+    if (std::chrono::steady_clock::now() > until)
+        throw AppError::invalid_input("Este documento tarda demasiado en leerse.")
+            .with_recovery("Guárdalo de nuevo desde el programa con el que lo abres, o pega su texto.");
+}
+
+}
