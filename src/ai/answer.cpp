@@ -100,13 +100,45 @@ AppError provider_error(std::string message, std::string detail)
         .as_retryable();
 }
 
+// Where a single text was asked for, one that came without its form is that text.
+static std::optional<Json> as_plain_text(std::string_view text, const Json& schema)
+{
+    const std::string_view words = text::trim(text);
+    const Json* const properties = member_at(schema, "/properties");
+    if (texts_at(schema, "/required").size() != 1 || words.empty() ||
+        std::string_view("{[`").find(words.front()) != std::string_view::npos || !properties ||
+        !properties->is_object() || properties->get_object().size() != 1)
+        return std::nullopt;
+    const auto& wanted = *properties->get_object().begin();
+    if (text_at(wanted.value(), "/type") != "string" || member_at(wanted.value(), "/enum"))
+        return std::nullopt;
+    return boost::json::object{{wanted.key(), boost::json::string(words)}};
+}
+
+bool is_whole(std::string_view text)
+{
+    constexpr std::string_view FENCE = "```";
+    text = text::trim(text);
+    if (text.starts_with(FENCE) && text.ends_with(FENCE)) {
+        text.remove_suffix(FENCE.size());
+        text.remove_prefix(std::min(text.find('\n'), text.size()));
+    }
+    try {
+        return !parse_json(text::trim(text)).is_string();
+    } catch (const JsonError&) {
+        return false;
+    }
+}
+
 // The answer alone, as it should be, or what there is of the kind in a text.
-static std::vector<Json> candidates_in(std::string_view text)
+static std::vector<Json> candidates_in(std::string_view text, const Json& schema)
 {
     try {
         return {parse_json(text::trim(text))};
     } catch (const JsonError& error) {
         auto found = json_within(text);
+        if (auto plain = as_plain_text(text, schema))
+            found.push_back(*std::move(plain));
         if (found.empty())
             throw provider_error("La respuesta del proveedor no se puede leer.", error.what());
         return found;
@@ -117,7 +149,7 @@ VerifiedAnswer verified_answer(std::string_view text, const AiRequest& request)
 {
     const SchemaCheck form(*request.output_schema);
     std::string violations;
-    for (Json& candidate : candidates_in(text)) {
+    for (Json& candidate : candidates_in(text, *request.output_schema)) {
         name_sources(candidate, request.source_ids);
         require_sources(candidate, request.source_ids);
         FittedAnswer fitted{.value = std::move(candidate)};
