@@ -227,7 +227,8 @@ std::string with_export_mark(std::string markdown)
 {
     constexpr std::size_t ENOUGH = 16;
     const std::string_view text = text::trim(markdown);
-    return fmt::format("{}\n\n{}{}{}\n", text, MARK_START, sha256(text).substr(0, ENOUGH), MARK_END);
+    const std::string sum = sha256(with_line_feeds(text)).substr(0, ENOUGH);
+    return fmt::format("{}\n\n{}{}{}\n", text, MARK_START, sum, MARK_END);
 }
 
 std::optional<Script> read_exported_script(Queries& database, std::string_view markdown)

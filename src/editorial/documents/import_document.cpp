@@ -97,7 +97,7 @@ ImportedText read(AppContext& context, DocumentImportFormat format, const std::s
     return {};
 }
 
-// Leaves at least one paragraph, however long it is.
+// Leaves at least one paragraph, or its beginning.
 void shorten(ImportedText& document)
 {
     auto& paragraphs = document.paragraphs;
@@ -111,8 +111,10 @@ void shorten(ImportedText& document)
     while (fitting < paragraphs.size() &&
            (characters += text::length(paragraphs[fitting].text)) <= MAX_IMPORT_CHARS)
         ++fitting;
-    if (fitting < paragraphs.size()) {
+    const bool is_endless = characters > MAX_IMPORT_CHARS && fitting == 1;
+    if (fitting < paragraphs.size() || is_endless) {
         paragraphs.resize(fitting);
+        paragraphs.front().text = text::first_characters(paragraphs.front().text, MAX_IMPORT_CHARS);
         document.warnings.emplace_back("El documento es muy largo: se ha importado solo el principio.");
     }
 }

@@ -211,7 +211,7 @@ Notes notes_in(pugi::xml_node list)
 class DocumentReader
 {
 public:
-    DocumentReader(const Styles& styles, Patience& patience, Notes footnotes = {}, Notes endnotes = {})
+    DocumentReader(const Styles& styles, const Patience& patience, Notes footnotes = {}, Notes endnotes = {})
         : styles(styles), patience(patience), footnotes(std::move(footnotes)), endnotes(std::move(endnotes))
     {
     }
@@ -422,7 +422,7 @@ private:
     }
 
     const Styles& styles;
-    Patience& patience;
+    const Patience& patience;
     Notes footnotes;
     Notes endnotes;
     // A text box stands inside the paragraph that it belongs to.
@@ -457,7 +457,7 @@ private:
 
 }
 
-ImportedText docx_text(std::string_view bytes, Patience patience)
+ImportedText docx_text(std::string_view bytes, const Patience& patience)
 {
     constexpr const char* TEXT = "word/document.xml";
     const Package package(bytes);

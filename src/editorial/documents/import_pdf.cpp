@@ -61,12 +61,23 @@ std::pair<ToolOutput, std::string> run_reader(std::filesystem::path program,
         program = *limiter;
     }
     std::string text;
-    ToolOutput run = run_tool({.program = program, .arguments = std::move(arguments)},
-                              {.stop = stop, .time_limit = patience, .on_line = [&](std::string_view line) {
-                                   if (text.size() < ENOUGH)
-                                       text.append(line).append("\n");
-                               }});
-    return {std::move(run), std::move(text)};
+
+    struct Enough {
+    };
+
+    try {
+        const ToolOutput run =
+            run_tool({.program = program, .arguments = std::move(arguments)},
+                     {.stop = stop, .time_limit = patience, .on_line = [&](std::string_view line) {
+                          text.append(line).append("\n");
+                          if (text.size() > ENOUGH)
+                              throw Enough();
+                      }});
+        return {run, std::move(text)};
+    } catch (const Enough&) {
+        // The program goes with its output.
+        return {ToolOutput(), std::move(text)};
+    }
 }
 
 std::string read_text(const std::filesystem::path& program, const WorkFile& file, const std::stop_token& stop)
@@ -175,7 +186,7 @@ ImportedText pdf_text(AppContext& context, std::string_view bytes)
     const WorkFile file(context, bytes);
     const std::string letters = read_text(*program, file, context.closing);
     const auto [lines, signs] = look_at(file, context.closing);
-    const std::string text = signs ? with_signs(letters, *signs) : letters;
+    const std::string text = signs ? with_signs(letters, *signs, Patience(context.closing)) : letters;
     ImportedText result{
         .warnings = {"PDF: solo se extrae el texto incrustado. Las páginas escaneadas y las tablas "
                      "pueden perderse o desordenarse; revisa el resultado."}};

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spanish/prose.h"
+#include "editorial/documents/joined_lines.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -48,6 +49,16 @@ bool is_invisible(char32_t character)
 std::string joined(const std::vector<std::string_view>& lines)
 {
     return clean_text(text::join(lines, " "));
+}
+
+// Without the white space around them and those that have nothing else.
+std::vector<std::string_view> written(const std::vector<std::string_view>& lines)
+{
+    std::vector<std::string_view> trimmed;
+    for (const std::string_view line : lines)
+        if (const std::string_view words = text::trim(line); !words.empty())
+            trimmed.push_back(words);
+    return trimmed;
 }
 
 void add(std::vector<ImportParagraph>& paragraphs, std::string text, std::uint8_t level = 0)
@@ -177,23 +188,40 @@ std::string without_tags(std::string_view line)
 std::string without_entities(std::string_view line)
 {
     constexpr std::pair<std::string_view, std::string_view> ENTITIES[] = {
-        {"&lt;", "<"},  {"&gt;", ">"},    {"&amp;", "&"},   {"&nbsp;", " "},   {"&ge;", "≥"},
-        {"&le;", "≤"},  {"&micro;", "µ"}, {"&mu;", "µ"},    {"&plusmn;", "±"}, {"&times;", "×"},
-        {"&deg;", "°"}, {"&ndash;", "–"}, {"&mdash;", "—"}, {"&quot;", "\""},  {"&middot;", "·"}};
+        {"lt", "<"},     {"gt", ">"},     {"amp", "&"},    {"nbsp", " "},   {"ge", "≥"},     {"le", "≤"},
+        {"micro", "µ"},  {"mu", "µ"},     {"plusmn", "±"}, {"times", "×"},  {"divide", "÷"}, {"deg", "°"},
+        {"ndash", "–"},  {"mdash", "—"},  {"minus", "−"},  {"middot", "·"}, {"bull", "•"},   {"hellip", "…"},
+        {"laquo", "«"},  {"raquo", "»"},  {"ldquo", "“"},  {"rdquo", "”"},  {"lsquo", "‘"},  {"rsquo", "’"},
+        {"iexcl", "¡"},  {"iquest", "¿"}, {"ordm", "º"},   {"ordf", "ª"},   {"rarr", "→"},   {"larr", "←"},
+        {"uarr", "↑"},   {"darr", "↓"},   {"frac12", "½"}, {"frac14", "¼"}, {"frac34", "¾"}, {"sup2", "²"},
+        {"sup3", "³"},   {"alpha", "α"},  {"beta", "β"},   {"gamma", "γ"},  {"euro", "€"},   {"ne", "≠"},
+        {"asymp", "≈"},  {"aacute", "á"}, {"Aacute", "Á"}, {"eacute", "é"}, {"Eacute", "É"}, {"iacute", "í"},
+        {"Iacute", "Í"}, {"oacute", "ó"}, {"Oacute", "Ó"}, {"uacute", "ú"}, {"Uacute", "Ú"}, {"ntilde", "ñ"},
+        {"Ntilde", "Ñ"}, {"uuml", "ü"},   {"Uuml", "Ü"},   {"agrave", "à"}, {"Agrave", "À"}, {"egrave", "è"},
+        {"Egrave", "È"}, {"igrave", "ì"}, {"Igrave", "Ì"}, {"ograve", "ò"}, {"Ograve", "Ò"}, {"ugrave", "ù"},
+        {"Ugrave", "Ù"}, {"ccedil", "ç"}, {"Ccedil", "Ç"}, {"quot", "\""},  {"apos", "'"}};
+    constexpr std::size_t LONGEST = 10;
     std::string result;
     for (std::size_t position = 0; position < line.size();) {
-        const std::string_view rest = line.substr(position);
-        const auto entity =
-            rest.starts_with('&')
-                ? std::ranges::find_if(ENTITIES,
-                                       [&](const auto& known) { return rest.starts_with(known.first); })
-                : std::end(ENTITIES);
-        if (entity == std::end(ENTITIES)) {
+        const std::string_view rest = line.substr(position, LONGEST);
+        const std::size_t end = rest.starts_with('&') ? rest.find(';') : rest.npos;
+        if (end == rest.npos) {
             result += line[position++];
             continue;
         }
-        result += entity->second;
-        position += entity->first.size();
+        const std::string_view name = rest.substr(1, end - 1);
+        const auto known =
+            std::ranges::find(ENTITIES, name, &std::pair<std::string_view, std::string_view>::first);
+        const auto number =
+            name.starts_with('#') ? text::to_number<std::uint32_t>(name.substr(1)) : std::nullopt;
+        const auto character = static_cast<char32_t>(number.value_or(0));
+        if (known != std::end(ENTITIES))
+            result += known->second;
+        else if (character >= U' ')
+            result += text::valid_utf8(text::from_characters({&character, 1}));
+        else
+            result += rest.substr(0, end + 1);
+        position += end + 1;
     }
     return result;
 }
@@ -516,7 +544,8 @@ std::vector<ImportParagraph> plain_text_paragraphs(std::string_view text)
             for (const std::string_view line : lines)
                 add(paragraphs, clean_text(line));
         else
-            add(paragraphs, joined(lines));
+            for (const std::string& paragraph : joined_lines(written(lines)))
+                add(paragraphs, clean_text(paragraph));
         start = end + 2;
     }
     return paragraphs;

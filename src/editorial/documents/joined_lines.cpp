@@ -54,6 +54,13 @@ bool is_divided(std::string_view line, std::string_view next)
     return end.occurs_in(line) && start.occurs_in(next);
 }
 
+// "o ≥", before its figure, and "Antes de una", before a small letter.
+bool is_cut_off(std::string_view line, bool goes_on_small)
+{
+    static const Pattern sign(R"( [≥≤<>=±×~] $ )");
+    return sign.occurs_in(line) || (goes_on_small && !line.ends_with(',') && leads_on(line));
+}
+
 struct Line {
     std::string_view text;
     // How much of the page's width the line before would take with the next word. Letters differ in their
@@ -124,7 +131,8 @@ std::vector<std::string> joined_lines(const std::vector<std::string_view>& texts
         const bool is_part =
             is_wide && line.is_full() &&
             (line.is_small || (is_prose && (line.is_open() ? goes_on : is_within && is_overfull)));
-        is_within = at > 0 && !begins_item(line.text) && (divided || is_part);
+        is_within =
+            at > 0 && !begins_item(line.text) && (divided || is_part || is_cut_off(last, line.is_small));
         if (!is_within) {
             joined.emplace_back(line.text);
         } else if (divided) {

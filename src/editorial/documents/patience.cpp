@@ -10,11 +10,8 @@ Patience::Patience(std::stop_token stop, std::chrono::seconds limit)
 {
 }
 
-void Patience::spend()
+void Patience::spend() const
 {
-    constexpr unsigned BETWEEN_LOOKS = 256;
-    if (++calls % BETWEEN_LOOKS != 0)
-        return;
     if (stop.stop_requested())
         throw AppError::cancelled();
     if (std::chrono::steady_clock::now() > until)

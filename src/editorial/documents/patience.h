@@ -14,13 +14,12 @@ public:
     explicit Patience(std::stop_token stop = {}, std::chrono::seconds limit = std::chrono::minutes{1});
 
     // To be called again and again. Throws once the time is up, or the program is about to end.
-    void spend();
+    void spend() const;
 
     const std::stop_token stop;
 
 private:
     const std::chrono::steady_clock::time_point until;
-    unsigned calls = 0;
 };
 
 }

@@ -213,7 +213,7 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml, const std::vector<s
     return signs;
 }
 
-std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs)
+std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs, const Patience& patience)
 {
     constexpr std::size_t ENOUGH = 24;
     // A text that has so little in common with its layout isn't searched for ever.
@@ -223,6 +223,7 @@ std::string with_signs(const std::string& text, const std::vector<PdfSign>& sign
     std::size_t last = 0;
     int misses = 0;
     for (const PdfSign& sign : signs) {
+        patience.spend();
         const std::string letters = Bare(sign.letters).letters;
         std::string before = Bare(sign.before).letters;
         before.erase(0, before.size() - std::min(before.size(), ENOUGH));

@@ -13,6 +13,8 @@ const BEGINS_ITEM = /^(?:(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s|\p{Lu}[
 // What stands before a name within a sentence.
 const LEADS_ON =
     /(?:,|\b(?:al?|como|con|de|del|desde|doctora?|e|el|en|entre|es|hasta|hospital|las?|los|o|para|por|profesora?|que|según|señora?|sin|sobre|sus?|una?|y))$/iu;
+// "o ≥", before its figure.
+const ENDS_IN_SIGN = /[≥≤<>=±×~]$/u;
 const BEGINS_SMALL = /^[«“"'(¿¡]?\p{Ll}/u;
 const DIVIDED = /[\p{L}\d][-‐]$/u;
 // Shorter lines are told from a list only where there are many.
@@ -54,7 +56,10 @@ function joinLines(lines: string[]) {
             isWide &&
             isFull[at] &&
             (isSmall || (isProse && (isOpen[at] ? leadsOn : isWithin && isOverfull[at])));
-        isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart);
+        const before = lines[at - 1] ?? "";
+        const isCutOff =
+            ENDS_IN_SIGN.test(before) || (isSmall && !before.endsWith(",") && LEADS_ON.test(before));
+        isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart || isCutOff);
         const last = isWithin ? joined.pop() : undefined;
         if (last === undefined) joined.push(line);
         else if (isDivided) joined.push((isSmall ? last.slice(0, -1) : last) + line);
