@@ -62,12 +62,17 @@ export function Origin() {
     );
 }
 
-function Resting({ id }: { id: string }) {
-    const { draft, isReadOnly, refresh } = useDesk();
-    const citeAgain = useAction(async () => {
+function useCiteAgain(id: string) {
+    const { draft, refresh } = useDesk();
+    return useAction(async () => {
         await rpc("editorial.publication_cite_again", { piece_id: draft.stored.piece.id, source_id: id });
         await refresh();
     });
+}
+
+function Resting({ id }: { id: string }) {
+    const { isReadOnly } = useDesk();
+    const citeAgain = useCiteAgain(id);
     return (
         <Notice
             tone="info"
@@ -87,6 +92,8 @@ function Resting({ id }: { id: string }) {
 function Linked({ id }: { id: string }) {
     const { draft, check, labels, active, isReadOnly, editing, cite } = useDesk();
     const source = useMethod("store.source", { id }, { changes: ["source"] });
+    const isResting = check?.resting_sources.includes(id);
+    const citeAgain = useCiteAgain(id);
     const citing = draft.units.filter((unit) => unit.source_ids.includes(id));
     const isInParts = draft.units.filter((unit) => !isMailLine(unit)).length > 1;
     const unit = draft.units.find((other) => other.id === active);
@@ -125,14 +132,20 @@ function Linked({ id }: { id: string }) {
             ) : (
                 <p className="muted">Cargando la fuente…</p>
             )}
-            {check?.resting_sources.includes(id) && <Resting id={id} />}
+            {isResting && <Resting id={id} />}
             {isInParts && (
                 <p className="muted">Vinculada a: {citing.map((one) => labels.get(one.id)).join(", ")}</p>
             )}
             {!isReadOnly && (
                 <div className="vm-row">
                     {source.data && shortReference(source.data) && unit && (
-                        <Button size="sm" onClick={() => cite(source.data)}>
+                        <Button
+                            size="sm"
+                            onClick={() => {
+                                cite(source.data);
+                                if (isResting) void citeAgain.run();
+                            }}
+                        >
                             Insertar cita corta
                         </Button>
                     )}
