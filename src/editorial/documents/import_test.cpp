@@ -4,10 +4,12 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "domain/records/scripts.h"
+#include "editorial/documents/exported_script.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_text.h"
 #include "editorial/documents/joined_lines.h"
 #include "editorial/documents/pdf_signs.h"
+#include "editorial/documents/references.h"
 #include "editorial/documents/script_export.h"
 
 #include <fmt/format.h>
@@ -27,7 +29,7 @@ std::string told(const std::vector<ImportParagraph>& paragraphs)
     return text;
 }
 
-std::string docx(std::string_view body)
+std::string docx(std::string_view body, std::string_view notes = "")
 {
     const TemporaryFolder folder;
     const std::filesystem::path file = folder.path() / "documento.docx";
@@ -38,6 +40,9 @@ std::string docx(std::string_view body)
         "<w:styles><w:style w:styleId='Sup'><w:rPr><w:vertAlign w:val='superscript'/></w:rPr></w:style>"
         "<w:style w:styleId='Alto'><w:basedOn w:val='Sup'/></w:style></w:styles>";
     zip_file_add(archive, "word/styles.xml", zip_source_buffer(archive, STYLES.data(), STYLES.size(), 0), 0);
+    const std::string footnotes = fmt::format("<w:footnotes>{}</w:footnotes>", notes);
+    zip_file_add(archive, "word/footnotes.xml",
+                 zip_source_buffer(archive, footnotes.data(), footnotes.size(), 0), 0);
     zip_close(archive);
     return read_file(file);
 }
@@ -190,6 +195,25 @@ TEST(Import, LettersOfASymbolFontAreWhatTheyShow)
     }
 }
 
+TEST(Import, NotesOfAWordDocumentStandBehindTheirParagraph)
+{
+    const auto read =
+        docx_text(docx("<w:p><w:r><w:t>Toma 400 mg</w:t><w:footnoteReference w:id='1'/><w:t>.</w:t>"
+                       "</w:r></w:p><w:p><w:r><w:t>Con agua</w:t></w:r></w:p>",
+                       "<w:footnote w:id='1'><w:p><w:r><w:t>Salvo en mayores</w:t></w:r></w:p>"
+                       "</w:footnote>"));
+    EXPECT_EQ(told(read.paragraphs), "Toma 400 mg.|Salvo en mayores|Con agua|");
+    EXPECT_TRUE(read.paragraphs.at(1).is_note);
+}
+
+TEST(Import, NoDocumentIsReadForEver)
+{
+    std::string runs;
+    for (int count = 0; count < 1000; ++count)
+        runs += "<w:r/>";
+    EXPECT_THROW(docx_text(docx(runs), Patience({}, std::chrono::seconds{-1})), AppError);
+}
+
 TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
 {
     const auto signs = signs_in_layout(R"(<pdf2xml><page><fontspec id="0" family="A+Arial"/>
@@ -303,6 +327,47 @@ TEST_F(ImportDocument, ExportedScriptComesBackAsItWas)
     back.scenes[0].blocks[1].source_ids = {"s", "p"};
     back.scenes[1].notes.clear();
     EXPECT_EQ(exported(back, {source, lost}), written);
+
+    // What somebody has written into it since is text, and no part of the note before it.
+    std::string changed = written;
+    changed.insert(changed.find("\n\n> Notas de escena"), "\n\nSin alcohol.");
+    const auto scenes = from_value<Script>(import("MARKDOWN", changed).at("script")).scenes;
+    EXPECT_EQ(scenes.at(0).blocks.back().text, "Sin alcohol.");
+    EXPECT_EQ(scenes.at(0).blocks.back().kind, FREE);
+}
+
+TEST_F(ImportDocument, OthersMayWriteLikeAnExportedScript)
+{
+    const auto script = from_value<Script>(
+        import("MARKDOWN", "# Potasio\n\n> Nota: revisado\n\nSuspende el suplemento.").at("script"));
+    ASSERT_EQ(script.scenes.at(0).blocks.size(), 2);
+    EXPECT_EQ(script.scenes[0].blocks[1].text, "Suspende el suplemento.");
+}
+
+TEST_F(ImportDocument, WhatAWordFileOfOursShowsIsReadAsItWas)
+{
+    const SourceRecord source{.id = "s", .title = "Gripe"};
+    store::save(context, source);
+    const Script script = read_exported_word(context.database, {{"Sal", 1},
+                                                                {"Escena", 2},
+                                                                {"Límites. Solo en mayores [1]"},
+                                                                {"(pausa de 1,5 s)"},
+                                                                {"Nota. Sonreír"},
+                                                                {"Notas de escena: Despacio"},
+                                                                {"Contraindicado en el embarazo", 2},
+                                                                {"Referencias", 2},
+                                                                {"1. " + format_reference(source)}});
+    EXPECT_EQ(script.title, "Sal");
+    ASSERT_EQ(script.scenes.size(), 2);
+    const Scene& scene = script.scenes[0];
+    EXPECT_EQ(scene.title + scene.notes, "Despacio");
+    ASSERT_EQ(scene.blocks.size(), 2);
+    EXPECT_EQ(scene.blocks[0].kind, ScriptBlockKind::EVIDENCE_LIMITS);
+    EXPECT_EQ(scene.blocks[0].text, "Solo en mayores");
+    EXPECT_EQ(scene.blocks[0].source_ids, std::vector<std::string>{"s"});
+    EXPECT_EQ(scene.blocks[0].pause_ms, 1500);
+    EXPECT_EQ(scene.blocks[1].kind, ScriptBlockKind::NOTE);
+    EXPECT_EQ(script.scenes[1].title, "Contraindicado en el embarazo");
 }
 
 TEST_F(ImportDocument, LongDocumentsAreCutWithAWord)

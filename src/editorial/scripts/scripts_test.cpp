@@ -284,11 +284,11 @@ TEST_F(Editorial, ExportsInThreeForms)
     const std::vector sources = {a, source("b", "B"), source("c", "C"), source("d", "D")};
     const auto markdown = export_text(script, sources, ScriptExportFormat::MARKDOWN);
     EXPECT_EQ(markdown.file_name, "Gripe.md");
-    EXPECT_EQ(markdown.content,
+    EXPECT_EQ(markdown.content.substr(0, markdown.content.find("<!--")),
               "# Gripe\n\n**Gancho.** ¿Te vacunas? [1]\n\n**Tesis.** La vacuna reduce ingresos. "
               "[1, 2]\n\n_(pausa de 1,5 s)_\n\n> Nota: Revisar la cifra.\n\n> Notas de escena: "
               "Plano corto.\n\n## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021. "
-              "doi:10.1000/x1\n2. B. https://ejemplo.es\n3. C. https://ejemplo.es\n");
+              "doi:10.1000/x1\n2. B. https://ejemplo.es\n3. C. https://ejemplo.es\n\n");
     EXPECT_EQ(export_text(script, sources, ScriptExportFormat::TEXT).references.size(), 2);
     EXPECT_EQ(export_text(script, sources, ScriptExportFormat::TELEPROMPTER).content,
               "¿Te vacunas?\n\nLa vacuna reduce ingresos.\n\n[PAUSA]\n");

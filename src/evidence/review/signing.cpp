@@ -114,7 +114,7 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
         event.signature = review_signature(key, event);
         decide(reviewed, event);
         store_event(keys.context, transaction, event, reviewed);
-        if (reviewed.content.script)
+        if (event.decision == ReviewDecision::APPROVED && reviewed.content.script)
             scripts::keep_text(transaction, reviewed.content.script->id, "Texto firmado");
         return event;
     };
