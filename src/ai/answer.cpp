@@ -3,6 +3,7 @@
 #include "ai/fitted_answer.h"
 #include "ai/found_json.h"
 #include "ai/schema_check.h"
+#include "core/pattern.h"
 #include "core/text.h"
 
 #include <fmt/format.h>
@@ -100,7 +101,35 @@ AppError provider_error(std::string message, std::string detail)
         .as_retryable();
 }
 
-// Where a single text was asked for, one that came without its form is that text.
+// The paragraphs of a text, or its lines without what stands before the entries of a list.
+static boost::json::array entries_in(std::string_view text, const Json& form)
+{
+    static const Pattern sign(R"( ^ (?: [\-*•–] | \d{1,2} [.)] ) \s+ )");
+    const bool are_texts = text_at(form, "/type") == "string";
+    boost::json::array entries;
+    std::string paragraph;
+    const auto add = [&](std::string_view entry) {
+        if (are_texts && !entry.empty())
+            entries.push_back(boost::json::string(entry));
+        else if (!entry.empty())
+            entries.push_back(boost::json::object{{"text", boost::json::string(entry)}});
+    };
+    for (const std::string_view line : text::split(text, '\n')) {
+        const std::string_view words = text::trim(line);
+        if (are_texts) {
+            const auto start = sign.find(words);
+            add(words.substr(start ? (*start)[0].end : 0));
+        } else if (words.empty()) {
+            add(std::exchange(paragraph, ""));
+        } else {
+            paragraph += (paragraph.empty() ? "" : "\n") + std::string(words);
+        }
+    }
+    add(paragraph);
+    return entries;
+}
+
+// What came without the form that was asked for is the text that was wanted, or the list of them.
 static std::optional<Json> as_plain_text(std::string_view text, const Json& schema)
 {
     const std::string_view words = text::trim(text);
@@ -110,9 +139,16 @@ static std::optional<Json> as_plain_text(std::string_view text, const Json& sche
         !properties->is_object() || properties->get_object().size() != 1)
         return std::nullopt;
     const auto& wanted = *properties->get_object().begin();
-    if (text_at(wanted.value(), "/type") != "string" || member_at(wanted.value(), "/enum"))
+    const std::string type = text_at(wanted.value(), "/type").value_or("");
+    if (type == "string" && !member_at(wanted.value(), "/enum"))
+        return boost::json::object{{wanted.key(), boost::json::string(words)}};
+    const Json* const items = member_at(wanted.value(), "/items");
+    if (type != "array" || !items)
         return std::nullopt;
-    return boost::json::object{{wanted.key(), boost::json::string(words)}};
+    // A single one is rather an excuse.
+    auto entries = entries_in(words, *items);
+    return entries.size() > 1 ? std::optional<Json>(boost::json::object{{wanted.key(), std::move(entries)}})
+                              : std::nullopt;
 }
 
 bool is_whole(std::string_view text)
