@@ -86,6 +86,7 @@ TEST(Import, Markdown)
         {"- **Nota:** dosis\n1. Primero\n10.5 mg", "Nota: dosis|Primero|10.5 mg|"},
         {"snake_case <b>negrita</b> a < b", "snake_case negrita a < b|"},
         {"10 mg/kg * 3 tomas, 5*2 y *no* 3\\*2 (**Dosis***)", "10 mg/kg * 3 tomas, 5*2 y no 3*2 (Dosis*)|"},
+        {"p*<0,05 y q*<0,01", "p*<0,05 y q*<0,01|"},
         {"Toma ~~40 mg~~ 20 mg, <del>no </del>si es &ge;5", "Toma 20 mg, si es ≥5|"},
         {"Son 10<sup>9</sup> si sodio <LSN y potasio >5,5", "Son 10⁹ si sodio <LSN y potasio >5,5|"},
         {"- Toma 20 mg\n  si eres mayor\nAviso\n---\n---", "Toma 20 mg si eres mayor|##Aviso|"},
