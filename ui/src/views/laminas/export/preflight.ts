@@ -19,7 +19,7 @@ import {
     visibleSlides,
 } from "../../../features/slides/layout";
 import { count } from "../../../kit/format";
-import { unreadIn } from "../../../kit/unread";
+import { allUnreadIn } from "../../../kit/unread";
 
 export const checks = {
     fonts: "Fuentes incrustables",
@@ -82,6 +82,11 @@ function nameOf(slide: Slide, elementId: string | null) {
 const quoted = (slide: Slide, elementId: string | null) =>
     elementId === null ? FOOTER : `«${nameOf(slide, elementId).toLowerCase()}»`;
 
+function isLying({ elements }: Slide, elementId: string) {
+    const content = elements.find(({ id }) => id === elementId)?.content;
+    return content?.type === "CHART" && content.chart === "HORIZONTAL_BAR";
+}
+
 function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding | null {
     const name = quoted(slide, elementId);
     switch (kind) {
@@ -131,7 +136,16 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
             return warning(
                 "overflow",
                 "Hay nombres de categorías que no caben en el gráfico y salen cortados.",
-                "Acórtalos, quita categorías o usa barras horizontales.",
+                isLying(slide, elementId)
+                    ? "Acórtalos, quita categorías o amplía la caja."
+                    : "Acórtalos, quita categorías o usa barras horizontales.",
+                elementId,
+            );
+        case "NO_VALUES":
+            return warning(
+                "charts",
+                "Los valores no caben sobre las barras del gráfico y no se muestran.",
+                "Amplía la caja, reparte los datos en dos gráficos o pon los valores en una tabla.",
                 elementId,
             );
         case "EMPTY":
@@ -186,10 +200,10 @@ function coveredTexts(slide: Slide, { texts, boxes }: LaidOutSlide) {
 
 // What was typed into the forms of the deck, of a slide or of a component, and doesn't count.
 function ofUnread(owner: string, elementId?: string) {
-    const unread = unreadIn(owner);
-    if (!unread) return [];
-    const message = `No se entiende «${unread.text.trim()}» en «${unread.label}»: vale lo que había antes.`;
-    return [error("structure", message, unread.complaint, elementId)];
+    return allUnreadIn(owner).map(({ text, label, complaint }) => {
+        const message = `No se entiende «${text.trim()}» en «${label}»: vale lo que había antes.`;
+        return error("structure", message, complaint, elementId);
+    });
 }
 
 const MOST_LETTERS = 12;
