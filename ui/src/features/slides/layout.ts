@@ -30,6 +30,8 @@ export type LaidOutSlide = {
     sizes: Record<string, number>;
     // Where each stands.
     boxes: Record<string, Rect>;
+    // The height that each would take, as a part of the slide's.
+    needs: Record<string, number>;
 };
 
 const SMALLEST = 0.6;
@@ -168,6 +170,7 @@ export function layoutSlide(
         issues: [],
         sizes: {},
         boxes: {},
+        needs: {},
     };
     const logo = logoBox(context, format);
     const add = (pen: Pen, elementId: string | null) => {
@@ -180,9 +183,10 @@ export function layoutSlide(
         }
     };
     for (const element of cleanSlide(slide).elements) {
-        const { box, pen, size } = placeElement(element, context, logo);
+        const { box, pen, size, excess } = placeElement(element, context, logo);
         laidOut.sizes[element.id] = size;
         laidOut.boxes[element.id] = box;
+        laidOut.needs[element.id] = (box.h + excess) / format.height;
         for (const issue of pen.issues) laidOut.issues.push({ elementId: element.id, ...issue });
         add(pen, element.id);
     }

@@ -11,6 +11,8 @@ import { Switch } from "../../../kit/Toggle";
 import { fontFamilies } from "../../../labels/brand";
 import { optionsOf } from "../../../labels/codes";
 import { useEditor } from "../editing/editor";
+import { refit } from "../editing/refit";
+import { useShown } from "../stage/shown";
 import { TextControl } from "./fields";
 
 type Colour = "background" | "text" | "muted" | "accent" | "accent_text" | "surface";
@@ -64,7 +66,12 @@ export function ThemeForm() {
                     value={format.id}
                     onChange={({ target }) => {
                         const next = formats.find(({ id }) => id === target.value) ?? format;
-                        change("Cambiar formato", (last) => ({ ...last, format: next, kind: next.kind }));
+                        const { now: shown } = useShown.getState();
+                        change("Cambiar formato", (last) =>
+                            shown
+                                ? refit(last, next, shown.res, shown.fonts)
+                                : { ...last, format: next, kind: next.kind },
+                        );
                     }}
                 />
                 <Select
