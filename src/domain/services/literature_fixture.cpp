@@ -235,6 +235,9 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
     }
     if (path != "/esearch.fcgi")
         return unknown();
+    if (const std::string term = parameter("term");
+        std::ranges::count(term, '(') != std::ranges::count(term, ')'))
+        return json(object{{"esearchresult", object{{"ERROR", "Invalid query"}}}});
     array ids;
     std::size_t count = 0;
     const auto most = text::to_number<std::size_t>(parameter("retmax")).value_or(20);

@@ -45,6 +45,10 @@ export function Novelties() {
                             <dd className="mono">{data.guidelines}</dd>
                         </div>
                         <div>
+                            <dt>Sin ver</dt>
+                            <dd className="mono">{data.unseen}</dd>
+                        </div>
+                        <div>
                             <dt>Última actualización</dt>
                             <dd>
                                 {data.last_success_at

@@ -26,17 +26,20 @@ const frequencies = [
     { value: "168", label: "Cada semana" },
 ];
 
-function tellSummary({ checked, partial, offline, new_alerts: alerts }: GuardianCheckSummary) {
+function tellSummary({ checked, partial, offline, refused, new_alerts: alerts }: GuardianCheckSummary) {
     const missing = [
         partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
         offline > 0 && `${offline} sin conexión`,
+        refused > 0 && `${count(refused, "consulta", "consultas")} que PubMed no acepta`,
     ].filter(Boolean);
-    if (checked + partial + offline === 0)
+    if (checked + partial + offline + refused === 0)
         notify.info("No había nada que comprobar", "Todas las vigilancias están desactivadas.");
     else if (checked + partial === 0)
         notify.warn(
             "No se ha podido comprobar nada",
-            "Sin conexión con los proveedores. La fecha del último control no ha cambiado.",
+            offline > 0
+                ? "Sin conexión con los proveedores. La fecha del último control no ha cambiado."
+                : "PubMed no acepta tus consultas: revisa cómo están escritas.",
         );
     else
         (missing.length > 0 ? notify.warn : notify.ok)(
