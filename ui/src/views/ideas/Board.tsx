@@ -27,9 +27,10 @@ type RowProps = {
     // Of the button that opens it.
     onShown?: RefCallback<HTMLElement>;
     onOpen: () => void;
+    onClose: () => void;
 };
 
-function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
+function Row({ idea, isOpen, onShown, onOpen, onClose }: RowProps) {
     const { score } = idea;
     const facts = [
         ideaOrigins[idea.origin],
@@ -56,7 +57,8 @@ function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
                     ref={onShown}
                     className="ideas-open"
                     aria-current={isOpen || undefined}
-                    onClick={onOpen}
+                    // The arrows have opened it already for whoever presses Enter there.
+                    onClick={({ detail: clicks }) => (isOpen && clicks > 0 ? onClose() : onOpen())}
                 >
                     {idea.title}
                 </button>
@@ -270,7 +272,8 @@ export function Board() {
                                         idea={idea}
                                         isOpen={idea.id === open}
                                         onShown={idea.id === open ? keepFocus : undefined}
-                                        onOpen={() => show(idea.id === open ? null : idea.id)}
+                                        onOpen={() => show(idea.id)}
+                                        onClose={() => show(null)}
                                     />
                                 )}
                             </VirtualList>
