@@ -125,6 +125,7 @@ public:
     }
 
     bool is_partial = false;
+    bool is_unknown = false;
     Trouble trouble = Trouble::NONE;
 
     // The new alerts, or nothing when nobody could be asked.
@@ -142,6 +143,7 @@ private:
         return finish([&](Transaction& transaction, GuardianWatch& now) {
             if (source->validation_status == SourceValidationStatus::NOT_FOUND) {
                 now.last_outcome = NOT_FOUND;
+                is_unknown = true;
                 return 0U;
             }
             now.source_id = source->id;
@@ -344,6 +346,7 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
         const auto alerts = check.run();
         if (alerts) {
             ++(check.is_partial ? summary.partial : summary.checked);
+            summary.not_found += check.is_unknown ? 1 : 0;
             summary.new_alerts += *alerts;
         } else if (check.trouble == Trouble::REFUSED) {
             ++summary.refused;

@@ -338,8 +338,13 @@ NoveltiesSummary summarize_novelties(AppContext& context)
     const AreasState state = areas_state(context);
     NoveltiesSummary summary{.last_success_at = latest_success(state.areas),
                              .offline_mode = state.offline_mode};
-    for (const AreaView& area : state.areas)
+    for (const AreaView& area : state.areas) {
         summary.areas.push_back(area.area.label);
+        for (const StrategyView& view : area.strategies) {
+            summary.searches += view.strategy.enabled ? 1 : 0;
+            summary.answered += view.strategy.enabled && view.strategy.last_outcome == "OK" ? 1 : 0;
+        }
+    }
     const Finds finds(state.areas, context.database, read_sources(context.database));
     const auto seen_until = settings::get_or_default(context.database, SEEN_UNTIL, std::string());
     for (const auto& find : finds.all()) {

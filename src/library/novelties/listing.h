@@ -118,10 +118,14 @@ struct NoveltiesSummary {
     std::uint32_t guidelines = 0;
     // Of both, those that nobody has looked at yet.
     std::uint32_t unseen = 0;
+    // Of the searches that are on, and those of which the last one was answered.
+    std::uint32_t searches = 0;
+    std::uint32_t answered = 0;
     std::optional<std::string> last_success_at;
     bool offline_mode = false;
 };
-RECORD(NoveltiesSummary, areas, articles, guidelines, unseen, last_success_at, offline_mode)
+RECORD(NoveltiesSummary, areas, articles, guidelines, unseen, searches, answered, last_success_at,
+       offline_mode)
 
 NoveltiesSummary summarize_novelties(AppContext& context);
 

@@ -242,7 +242,10 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
         });
     if (result.offline)
         result.messages.emplace_back(NOVELTIES_NOTE);
-    job.progress(1, "Novedades actualizadas");
+    const std::uint32_t missing = result.failed + result.rate_limited + result.skipped;
+    job.progress(1, result.ok == 0 ? "Ninguna fuente ha respondido"
+                    : missing > 0  ? "Novedades actualizadas en parte"
+                                   : "Novedades actualizadas");
     publish(context.events, EntityChanged{EntityKind::NOVELTY, "refresh"});
     return result;
 }

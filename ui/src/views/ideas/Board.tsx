@@ -176,6 +176,7 @@ export function Board() {
         }
     });
 
+    const isUnfiltered = filters.status === "NEW" && !filters.line && !filters.origin;
     const show = (id: string | null) => address.put({ idea: id }, { replace: true });
 
     // The idea whose button gets the focus as soon as it is there. That takes a while in a long list, and a new order
@@ -248,12 +249,10 @@ export function Board() {
                             <Empty
                                 icon="bulb"
                                 title={
-                                    filters.status === "NEW"
-                                        ? "No hay ideas nuevas"
-                                        : "No hay ideas con estos filtros."
+                                    isUnfiltered ? "No hay ideas nuevas" : "No hay ideas con estos filtros."
                                 }
                                 body={
-                                    filters.status === "NEW" &&
+                                    isUnfiltered &&
                                     "Pulsa «Actualizar» para consultar tus líneas editoriales, o añade tú una duda de tu audiencia, una guía o un tema propio. Vellamor no inventa tendencias: solo propone lo que puede enlazar a un origen."
                                 }
                             />

@@ -80,12 +80,19 @@ function emptyText(view: NoveltiesView, isGuidelines: boolean, isSearching: bool
         return "Sin conexión no se consulta ninguna fuente. Aquí aparecerá lo que traigan tus estrategias cuando vuelvas a conectarte.";
     if (isSearching) return "Se están consultando tus estrategias. Lo que traigan aparecerá aquí.";
     const active = view.strategies.filter(({ strategy }) => strategy.enabled);
+    if (active.length === 0)
+        return "Todas tus estrategias están desactivadas, así que no se busca nada. Actívalas en la pestaña «Estrategias».";
     // An outcome is that of the query as it is now.
     const asked = active.filter(({ strategy }) => strategy.last_outcome);
     if (active.length > 0 && asked.length === 0)
         return "Tus estrategias aún no se han ejecutado. Pulsa «Buscar ahora».";
     if (asked.length < active.length)
         return "Algunas de tus estrategias son nuevas o han cambiado, y aún no se han ejecutado. Pulsa «Buscar ahora».";
+    const answered = asked.filter(({ strategy }) => strategy.last_outcome === "OK").length;
+    if (answered < asked.length)
+        return answered === 0
+            ? "Ninguna fuente ha respondido, y no se sabe si hay novedades. Mira los avisos de esta pantalla."
+            : `Solo han respondido ${answered} de ${asked.length} búsquedas, y no han traído nada. De las demás no se sabe: mira los avisos.`;
     return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana. Las palabras clave, y el nombre de un área sin descriptores MeSH, se buscan tal como los escribes: ponlos en inglés («asthma» en vez de «asma»), el idioma en el que se publica casi todo.";
 }
 

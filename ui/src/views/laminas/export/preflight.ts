@@ -8,7 +8,7 @@ import type {
 } from "../../../api/contracts";
 import { hasData } from "../../../features/slides/chart";
 import { contrastRatio } from "../../../features/slides/colours";
-import type { DeckPlace } from "../../../features/slides/contents";
+import { type DeckPlace, textsOf } from "../../../features/slides/contents";
 import type { SlideResources } from "../../../features/slides/context";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import { elementKinds } from "../../../features/slides/kinds";
@@ -232,10 +232,14 @@ const ratioText = (ratio: number) =>
 
 function weakContrasts(slide: Slide, { texts, height }: LaidOutSlide) {
     const seen = new Set<string>();
-    return texts.flatMap(({ size, color, background, elementId }) => {
-        const ratio = contrastRatio(color, background);
+    return texts.flatMap(({ size, color, backgrounds, elementId }) => {
+        // On a picture, most of the letters must be readable.
+        const ratios = backgrounds
+            .map((background) => contrastRatio(color, background))
+            .sort((a, b) => a - b);
+        const ratio = ratios[Math.floor(ratios.length / 4)];
         const least = size >= LARGE * height ? 3 : 4.5;
-        const key = `${elementId} ${color} ${background}`;
+        const key = `${elementId} ${color} ${backgrounds}`;
         if (ratio >= least || seen.has(key)) return [];
         seen.add(key);
         const message = `Contraste insuficiente (${ratioText(ratio)}:1; se recomienda ${least.toLocaleString("es-ES")}:1) en ${quoted(slide, elementId)}.`;
@@ -344,6 +348,29 @@ function citedSources({ elements }: Slide, known: Set<string>, { sources }: Slid
     });
 }
 
+const STUDY = /(?<!\p{L})(estudios?|ensayos?( clínicos?)?|metaanálisis|investigaci(ón|ones))(?!\p{L})/iu;
+
+// Names a study, and nobody can look it up.
+function unnamedStudies({ elements }: Slide) {
+    const hasSource = elements.some(
+        ({ content }) =>
+            ("source_id" in content && content.source_id) ||
+            (content.type === "BIBLIOGRAPHY" && content.source_ids.length > 0),
+    );
+    const named = hasSource
+        ? undefined
+        : elements.find(({ content }) =>
+              textsOf(content).some((text) => STUDY.test(text) && /\d/.test(text)),
+          );
+    if (!named) return [];
+    return warning(
+        "references",
+        "Se da la cifra de un estudio que la lámina no cita.",
+        "Añade su referencia, o quita la cifra si no puedes respaldarla.",
+        named.id,
+    );
+}
+
 function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideResources) {
     const found: Finding[] = [];
     const sizes = new Set(
@@ -441,6 +468,10 @@ export function preflight(
 ): PreflightReport {
     const slides = visibleSlides(deck);
     const known = new Set<string>();
+    // A list at the end may have it.
+    const isListed = slides.some(({ elements }) =>
+        elements.some(({ content }) => content.type === "BIBLIOGRAPHY" && content.source_ids.length > 0),
+    );
     const items: PreflightItem[] = slides.flatMap((slide, index) => {
         const drawn = laidOut[index];
         const findings = [
@@ -452,6 +483,7 @@ export function preflight(
             ...ofUnread(slide.id),
             ...slide.elements.flatMap(({ id }) => ofUnread(id, id)),
             ...citedSources(slide, known, res),
+            ...(isListed ? [] : [unnamedStudies(slide)].flat()),
         ];
         const place = { id: slide.id, position: deck.slides.indexOf(slide) };
         return findings.map((finding) => ({ ...finding, slide: place }));
