@@ -198,7 +198,8 @@ void Preparation::add_track(const TrackRequest& request)
                            .fps = fps,
                            .source = input.source,
                            .learns_delay = input.learns_delay,
-                           .label = track.device_label});
+                           .label = track.device_label,
+                           .fitting = input.fitting});
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
