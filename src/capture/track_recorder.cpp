@@ -26,7 +26,7 @@ constexpr auto LONGEST_DELAY = 2s;
 constexpr auto BETWEEN_WARNINGS = 60s;
 // What a computer that keeps up has not written yet.
 constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
-constexpr std::int64_t LONGEST_GAP_NS = 1'000'000'000;
+constexpr std::int64_t LONGEST_GAP_NS = 500'000'000;
 constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
 // Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
 constexpr double TOO_FEW_PICTURES = 2.0 / 3;
@@ -335,8 +335,8 @@ std::string TrackRecorder::lacks(const TimeRange& time, bool is_to_the_end) cons
                            record.shown_time(time.end_ns));
     if (ranges::length(time) <= LONGEST_GAP_NS)
         return fmt::format(
-            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: puede faltar hasta "
-            "un segundo.",
+            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: falta menos de medio "
+            "segundo.",
             spanish_name(track_plan.kind), from);
     return fmt::format("Sin {} de {} a {}. Después ha seguido grabando.", what, from,
                        record.shown_time(time.end_ns));
@@ -366,6 +366,11 @@ void TrackRecorder::tell_missing(const TimeRange& stretch)
         record.change_outcome(told.incident, lacks(*gap, gap->end_ns == stretch.end_ns));
         missing.erase(gap);
     }
+    // They are in no counter, as the process that counts fell behind.
+    if (is_picture(track_plan.kind))
+        for (const TimeRange& gap : missing)
+            earlier_missing += std::llround(static_cast<double>(ranges::length(gap)) * 1e-9 * track_plan.fps);
+    watch_pictures();
     // Who waits for a device to begin is told so, and speaks only then.
     std::erase_if(missing, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
     for (const TimeRange& gap : missing)
