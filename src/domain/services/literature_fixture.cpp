@@ -235,8 +235,9 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
     }
     if (path != "/esearch.fcgi")
         return unknown();
+    // Nothing but brackets is no query.
     if (const std::string term = parameter("term");
-        std::ranges::count(term, '(') != std::ranges::count(term, ')'))
+        term.find_first_not_of("()") == term.npos && !term.empty())
         return json(object{{"esearchresult", object{{"ERROR", "Invalid query"}}}});
     array ids;
     std::size_t count = 0;

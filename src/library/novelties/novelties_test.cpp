@@ -1,6 +1,7 @@
 #include "core/context_fixture.h"
 #include "core/id.h"
 #include "core/store/store.h"
+#include "domain/records/ideas.h"
 #include "domain/services/bibliography_fixture.h"
 #include "library/areas/areas.h"
 #include "library/areas/methods.h"
