@@ -55,7 +55,10 @@ std::string_view cookie_value(const HttpExchange& exchange)
 }
 
 // Other servers of this computer get it too, so the token can't be read from it.
-std::string cookie_of(const AppContext& context) { return sha256("cookie " + context.local.token); }
+std::string cookie_of(const AppContext& context)
+{
+    return sha256("cookie " + context.local.token);
+}
 
 // The page holds the token, so it is for those only who know it: from the address that the program prints,
 // and from then on from the cookie that this gave them.
@@ -64,9 +67,9 @@ void show_page(const AppContext& context, HttpExchange& exchange)
     exchange.reply_headers.set(http::field::cache_control, "no-store");
     if (const auto token = exchange.query.find("token"); token != exchange.query.end()) {
         require_token(context, token->second);
-        exchange.reply_headers.set(
-            http::field::set_cookie,
-            fmt::format("{}={}; HttpOnly; SameSite=Strict; Path=/", cookie_name(exchange), cookie_of(context)));
+        exchange.reply_headers.set(http::field::set_cookie,
+                                   fmt::format("{}={}; HttpOnly; SameSite=Strict; Path=/",
+                                               cookie_name(exchange), cookie_of(context)));
         exchange.reply_headers.set(http::field::location,
                                    fmt::format("http://{}{}", exchange.header(http::field::host),
                                                url::without_parameter(exchange.request().target(), "token")));
