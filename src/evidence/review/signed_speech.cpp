@@ -34,7 +34,7 @@ bool has(std::string_view speech, std::string_view sentence)
 // The last state of a transcript from before the moment. What was heard then may since have been transcribed
 // anew.
 std::optional<TimecodedTranscript> transcript_of(Queries& database, const std::string& session_id,
-                                                 const std::string& moment)
+                                                 const std::string& moment, bool may_be_later)
 {
     const auto state = database.query_first<std::string>(
         "WITH own AS (SELECT id, data FROM transcripts WHERE session_id = ?1), states AS ("
@@ -42,9 +42,10 @@ std::optional<TimecodedTranscript> transcript_of(Queries& database, const std::s
         "SELECT snapshot FROM entity_history WHERE entity_type = ?3 AND entity_id IN (SELECT id FROM own) "
         "UNION ALL SELECT snapshot FROM replaced_states WHERE entity_type = ?3 AND snapshot IS NOT NULL AND "
         "entity_id IN (SELECT id FROM own)) "
-        "SELECT data FROM states ORDER BY data ->> 'updated_at' <= ?2 DESC, "
+        "SELECT data FROM states WHERE ?4 OR data ->> 'updated_at' <= ?2 "
+        "ORDER BY data ->> 'updated_at' <= ?2 DESC, "
         "iif(data ->> 'updated_at' <= ?2, data ->> 'updated_at', '') DESC, data ->> 'updated_at' LIMIT 1",
-        session_id, moment, to_text(EntityKind::TRANSCRIPT));
+        session_id, moment, to_text(EntityKind::TRANSCRIPT), may_be_later);
     return state ? std::optional(from_json<TimecodedTranscript>(*state)) : std::nullopt;
 }
 
@@ -67,12 +68,14 @@ SignedSpeech::SignedSpeech(Queries& database, const ReviewEvent& approval, const
     has_changed = true;
     for (const TranscriptSegment& segment : transcript->segments)
         add(now, segment.text);
-    if (const auto before = transcript_of(database, *piece.session_id, approval.signed_at))
+    const auto sentences = sentences_of_signature(database, approval.id);
+    for (const std::string& sentence : sentences.value_or(std::vector<std::string>()))
+        add(left, sentence);
+    if (const auto before = transcript_of(database, *piece.session_id, approval.signed_at, !sentences))
         for (const TranscriptSegment& segment : before->segments)
             add(then, segment.text);
-    for (const std::string& sentence :
-         sentences_of_signature(database, approval.id).value_or(std::vector<std::string>()))
-        add(left, sentence);
+    else
+        then = left;
 }
 
 bool SignedSpeech::holds_for(const std::vector<Leaving>& leaving, const std::vector<Claim>& claims) const
