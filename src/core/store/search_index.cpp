@@ -134,16 +134,6 @@ std::string excerpt(std::string_view marked)
     return text::valid_utf8(excerpt + (has_more ? "…" : ""));
 }
 
-std::string found_in(Queries& database, const std::string& terms, const SearchHit& hit)
-{
-    return database
-        .query_first<std::string>(
-            "SELECT highlight(search_index, 4, char(2), char(3)) FROM search_index WHERE "
-            "search_index MATCH ? AND rowid = ?",
-            terms, row_of(hit.entity_type, hit.entity_id))
-        .value_or("");
-}
-
 std::vector<std::string> words_of_query(std::string_view text)
 {
     // Text that was copied from a document may carry its accents apart; the index knows how to read them.
@@ -178,13 +168,16 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args,
     const auto words = words_of_query(args.query);
     if (words.empty())
         return {};
-    // The index sorts by rank itself, so that the rest is looked at for the best rows only.
+    // The index sorts by rank itself, so that the rest is looked at for the best rows only. A word in the
+    // title weighs more than any number in the text.
     static const std::string statement =
-        "SELECT entity_type, entity_id, project_id, title, '' AS snippet FROM "
-        "search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 5.0, 1.0)' AND "
+        "SELECT entity_type, entity_id, project_id, title, highlight(search_index, 4, char(2), char(3)) AS "
+        "snippet FROM search_index WHERE search_index MATCH ?1 AND rank MATCH 'bm25(0, 0, 0, 1000.0, 1.0)' "
+        "AND "
         "(?2 = '[]' OR entity_type IN (SELECT value FROM json_each(?2))) AND (?3 IS NULL OR project_id = "
         "?3) AND (?5 IS NULL OR entity_id IN (SELECT value FROM json_each(?5))) AND (entity_type IN (" +
-        parts() + ")) = ?6" + without_hidden() + " ORDER BY rank LIMIT ?4";
+        parts() + ")) = ?6 AND rowid NOT IN (SELECT value FROM json_each(?7))" + without_hidden() +
+        " ORDER BY rank LIMIT ?4";
     const auto most = static_cast<std::size_t>(std::clamp<std::int64_t>(args.limit.value_or(30), 1, 200));
     // In quotes no word is taken for an operator, and with the star each may be the beginning of a longer
     // one.
@@ -192,33 +185,29 @@ std::vector<SearchHit> search(Queries& database, const SearchArgs& args,
     const std::string beginnings = fmt::format("\"{}\"*", fmt::join(words, "\"* \""));
 
     struct Look {
-        const std::string& words;
-        bool in_title = false;
+        const std::string& terms;
         bool at_parts = false;
-        std::size_t most;
+        std::size_t most = 0;
     };
 
     // Things before their parts, of which a few stand among them: else a long film would fill the list.
-    const Look looks[] = {{whole, true, false, most},       {whole, false, false, most},
-                          {whole, false, true, most / 4},   {beginnings, true, false, most},
-                          {beginnings, false, false, most}, {whole, false, true, most},
-                          {beginnings, false, true, most}};
+    const Look looks[] = {{whole, false, most},
+                          {whole, true, most / 4},
+                          {beginnings, false, most},
+                          {whole, true, most},
+                          {beginnings, true, most}};
     std::vector<SearchHit> hits;
+    std::vector<std::int64_t> known;
     for (const Look& look : looks) {
-        if (hits.size() >= most)
+        if (hits.size() == most)
             break;
-        const std::size_t end = std::min(most, hits.size() + look.most);
-        const std::string terms = look.in_title ? fmt::format("title : ({})", look.words) : look.words;
-        // Those before are among them again.
         for (SearchHit& hit : database.query<SearchHit>(
-                 statement, terms, args.entity_types.value_or(std::vector<std::string>()), args.project_id,
-                 look.most + hits.size(), ids, look.at_parts))
-            if (hits.size() < end && std::ranges::none_of(hits, [&](const SearchHit& known) {
-                    return known.entity_id == hit.entity_id && known.entity_type == hit.entity_type;
-                })) {
-                hit.snippet = excerpt(found_in(database, look.words, hit));
-                hits.push_back(std::move(hit));
-            }
+                 statement, look.terms, args.entity_types.value_or(std::vector<std::string>()),
+                 args.project_id, std::min(look.most, most - hits.size()), ids, look.at_parts, known)) {
+            hit.snippet = excerpt(hit.snippet);
+            known.push_back(row_of(hit.entity_type, hit.entity_id));
+            hits.push_back(std::move(hit));
+        }
     }
     return hits;
 }
