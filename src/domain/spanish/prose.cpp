@@ -219,7 +219,8 @@ private:
         const bool is_unit = is_one_of(word, SHORT_UNITS);
         if (text::is_digit(*next))
             return !is_unit && word != AND_SO_ON;
-        return !is_small(*next) || (small == SmallBeginning::IS_NEW && word != AND_SO_ON);
+        return !is_small(*next) || (small == SmallBeginning::IS_NEW && word != AND_SO_ON &&
+                                    !is_doubled_initial(mark - word.size()));
     }
 
     template <std::size_t count>
@@ -242,9 +243,9 @@ private:
     bool stop_may_end(std::size_t stop, const std::u32string& word) const
     {
         const std::size_t first = stop - word.size();
-        // "J. García", but "la vitamina D. Luego"
-        const bool is_initial = word.size() == 1 && text::is_upper_case(characters[first]) &&
-                                (first == start || !is_one_of(word_before(first - 1), KINDS));
+        if (word.size() == 1 && first > start && is_one_of(word_before(first - 1), KINDS))
+            return true;
+        const bool is_initial = word.size() == 1 && text::is_upper_case(characters[first]);
         const bool is_doubled = is_doubled_initial(first) && is_doubled_initial(stop + 2);
         // "e.g."
         const bool is_example = word == U"g" && first > start + 1 && characters[first - 1] == U'.' &&
