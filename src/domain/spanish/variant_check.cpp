@@ -1,5 +1,6 @@
 #include "domain/spanish/variant_check.h"
 
+#include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/rewritings/comparison.h"
 #include "domain/spanish/rewritings/findings.h"
 #include "domain/spanish/rewritings/judgement.h"
@@ -186,6 +187,16 @@ void drop_repeated_doubt(std::vector<VariantWarning>& warnings)
         warnings.erase(doubt);
 }
 
+}
+
+std::vector<std::string> told_only_by_title(std::string_view title, std::string_view text)
+{
+    std::vector<std::string> told = unsupported_figures(title, text);
+    const compared::Comparison comparison(text, title);
+    for (VariantWarning& warning : compared::find_changes(comparison))
+        if (warning.rule == "DRUG_ADDED" || warning.rule == "ABSOLUTE_ADDED")
+            std::ranges::move(warning.items, std::back_inserter(told));
+    return told;
 }
 
 VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title)
