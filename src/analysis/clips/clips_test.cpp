@@ -39,6 +39,12 @@ TEST(SpokenCuts, RepetitionsAndBadTakesAreFoundButNoOpposites)
               "La gripe se contagia por 0.57");
     EXPECT_EQ(found({"La gripe viene.", "La gripe viene."}), "La gripe viene. 0.85");
     EXPECT_EQ(found({"Hoy hablamos de la gota.", "La gota duele."}), "");
+    // Another figure, disease or group makes another sentence.
+    EXPECT_EQ(found({"El 29 por ciento de los pacientes con asma lo usa mal.",
+                     "El 86 por ciento de los pacientes con EPOC lo usa mal."}),
+              "");
+    EXPECT_EQ(found({"¿Se puede tomar ibuprofeno con el café?", "¿Se puede tomar paracetamol con el café?"}),
+              "");
 }
 
 TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
@@ -342,6 +348,11 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_EQ(clips[0].proposed_by, "ai");
     EXPECT_EQ(clips[0].transcript_segment_ids.size(), 2);
     EXPECT_EQ(to_json(stored(clips[0].id)), to_json(clips[0]));
+    const auto boasting =
+        run(R"({"clips": [{"start_id": "1", "end_id": "1", "title": "Cura la gripe en 9 de cada 10"}]})");
+    ASSERT_EQ(boasting.size(), 1);
+    EXPECT_EQ(boasting[0].title, "La gripe no es un catarro.");
+    EXPECT_NE(boasting[0].rationale.find("9 de cada 10"), std::string::npos);
 
     // Whoever asks again gets nothing twice, whichever end comes first.
     EXPECT_TRUE(run(R"({"clips": [{"start_id": "2", "end_id": "1"}]})").empty());

@@ -32,7 +32,8 @@ std::string warnings(std::string_view original, std::string_view variant)
 
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
-    EXPECT_EQ(warnings("Es un virus.", "El VPH 16 es un virus (doi:10.1000/123). Mira www.salud.es"), "");
+    EXPECT_EQ(warnings("Es un virus.", "El VPH 16 es un virus (doi:10.1000/123). Mira www.salud.es"),
+              "REFERENCE_ADDED: 10.1000/123");
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");
     EXPECT_EQ(warnings("Dura diez minutos y se repite al año.", "Dura 10 minutos y se repite al año."), "");

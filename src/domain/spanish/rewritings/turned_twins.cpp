@@ -307,6 +307,10 @@ std::string turned_word(const Tokens& original, const Tokens& variant)
     const auto has = [](const Tokens& tokens, const std::string& word) {
         return std::ranges::find(tokens.all, word, &Token::word) != tokens.all.end();
     };
+    // "Un 80 % menos" leaves nothing out.
+    const auto excludes = [](const Tokens& tokens, auto token) {
+        return token == tokens.all.begin() || !(std::prev(token)->amount || std::prev(token)->is_in_amount);
+    };
     const auto are_denied_in = [](const Tokens& tokens, std::size_t clause) {
         return std::ranges::any_of(
             tokens.all, [&](const Token& token) { return token.clause == clause && !token.denial.empty(); });
@@ -332,10 +336,10 @@ std::string turned_word(const Tokens& original, const Tokens& variant)
         } else if (other != variant.all.end() && other->is_small) {
             ++other;
         } else if (one != original.all.end() && spoken::is_one_of(one->word, EXCLUDING)) {
-            contrary = has(variant, one->word) ? contrary : one->written;
+            contrary = excludes(original, one) && !has(variant, one->word) ? one->written : contrary;
             ++one;
         } else if (other != variant.all.end() && spoken::is_one_of(other->word, EXCLUDING)) {
-            contrary = has(original, other->word) ? contrary : other->written;
+            contrary = excludes(variant, other) && !has(original, other->word) ? other->written : contrary;
             ++other;
         } else {
             return {};
