@@ -92,8 +92,9 @@ struct Tokens {
 };
 
 // Forms of verbs that say no more than "no" does without them: "no vayas al hospital" and "ve al hospital".
-constexpr std::string_view SLIGHT[] = {"haya",  "hayas",  "vaya", "vayas", "vete", "ven",  "dale",  "dales",
-                                       "darle", "darles", "dar",  "des",   "den",  "debe", "debes", "deben"};
+constexpr std::string_view SLIGHT[] = {"haya",  "hayas", "vaya",      "vayas",      "vete",   "ven", "dale",
+                                       "dales", "darle", "darles",    "dar",        "des",    "den", "debe",
+                                       "debes", "deben", "cualquier", "cualquiera", "alguien"};
 // "No aumenta ningún riesgo" denies once.
 constexpr std::string_view DENYING_TOO[] = {"nunca",   "jamas",   "ningun", "ninguna",
                                             "ninguno", "tampoco", "nadie"};
