@@ -348,11 +348,6 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_EQ(clips[0].proposed_by, "ai");
     EXPECT_EQ(clips[0].transcript_segment_ids.size(), 2);
     EXPECT_EQ(to_json(stored(clips[0].id)), to_json(clips[0]));
-    const auto boasting =
-        run(R"({"clips": [{"start_id": "1", "end_id": "1", "title": "Cura la gripe en 9 de cada 10"}]})");
-    ASSERT_EQ(boasting.size(), 1);
-    EXPECT_EQ(boasting[0].title, "La gripe no es un catarro.");
-    EXPECT_NE(boasting[0].rationale.find("9 de cada 10"), std::string::npos);
 
     // Whoever asks again gets nothing twice, whichever end comes first.
     EXPECT_TRUE(run(R"({"clips": [{"start_id": "2", "end_id": "1"}]})").empty());
@@ -374,6 +369,13 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_EQ(ai.store_kept(context, {remedy->id})[0].title, "Dura");
     EXPECT_EQ(list_clips(context, {"s"}).size(), 2);
     EXPECT_EQ(failure_of([&] { ai.store_kept(context, {remedy->id}); }).code, ErrorCode::NOT_FOUND);
+
+    // A title tells no more than its clip.
+    const auto boasting =
+        run(R"({"clips": [{"start_id": "1", "end_id": "1", "title": "Cura la gripe en 9 de cada 10"}]})");
+    ASSERT_EQ(boasting.size(), 1);
+    EXPECT_EQ(boasting[0].title, "La gripe no es un catarro.");
+    EXPECT_NE(boasting[0].rationale.find("9 de cada 10"), std::string::npos);
 }
 
 }

@@ -235,7 +235,7 @@ TEST(EditorialSafety, ADenialIsNotCutOffFromWhatItDenies)
                              "después la infiltración ayuda al principio pero no sustituye a los ejercicios "
                              "y la cama tampoco ayuda nada "
                              "así que muévelo en la ducha y en el sofá y cuando te acuerdes";
-    EXPECT_NE(issues({talk}, words(0, 80), {words(26, 32)}), "");
+    EXPECT_NE(issues({talk}, words(0, 80), {words(27, 33)}), "");
 }
 
 TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)
