@@ -671,6 +671,12 @@ private:
                gone.find(',') >= gone.size() - 1;
     }
 
+    // "Ayuda [pero no sustituye a ninguna medicina]".
+    static bool limits_by_denial(std::string_view said)
+    {
+        return opening_phrase(said, NUANCE_OPENINGS) && contains_phrase(said, NEGATIONS);
+    }
+
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
                                                 const TimeRange& cut)
     {
@@ -684,7 +690,7 @@ private:
                                       "elimina la frase entera.",
                                       is_call ? "a quién llamar" : loss->kind, gone,
                                       quote(shown.segment->text)),
-                          is_mere_condition(gone) || concerns_some(said)};
+                          is_mere_condition(gone) || concerns_some(said) || limits_by_denial(said)};
         }
         if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
             sentence.takes_aside(cut) || sentence.takes_slip(cut))
