@@ -3,6 +3,7 @@
 #include "core/platform.h"
 #include "core/process/tools.h"
 #include "privacy/pictures/labels.h"
+#include "privacy/pictures/slant.h"
 
 namespace vellamor::privacy
 {
@@ -44,6 +45,13 @@ bool lacks_number(const std::vector<DetectorMatch>& found)
     });
 }
 
+}
+
+void lay_back(PictureText& text, const GreyPicture& picture, double degrees)
+{
+    text.aspect = static_cast<double>(picture.width) / picture.height;
+    for (PictureText::Word& word : text.words)
+        word.rect = place_before(word.rect, picture, degrees);
 }
 
 PictureReader::PictureReader(AppContext& context, std::shared_ptr<const Scanner> scanner)
@@ -92,8 +100,21 @@ PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const 
         place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    PictureText text = read_in_two_ways(picture, haste, stop);
+    PictureText text = read_straight(picture, haste, stop);
     text.labels = labels_in(picture, text);
+    return text;
+}
+
+// A paper that is held or photographed rarely lies straight, and Tesseract reads no line that climbs by more
+// than a few degrees.
+PictureText PictureReader::read_straight(const GreyPicture& picture, Haste haste,
+                                         const std::stop_token& stop) const
+{
+    const Slant slant = slant_of(picture);
+    if (!slant.matters())
+        return read_in_two_ways(picture, haste, stop);
+    PictureText text = read_in_two_ways(straightened(picture, slant.degrees), haste, stop);
+    lay_back(text, picture, slant.degrees);
     return text;
 }
 

@@ -8,6 +8,9 @@
 namespace vellamor::privacy
 {
 
+// Puts what was read in a straightened picture where it lies in the picture itself.
+void lay_back(PictureText& text, const GreyPicture& picture, double degrees);
+
 // Shares out the processors among all pictures that wait to be read. Those for which somebody waits go first:
 // the others may stand still for long while the computer is busy.
 class PictureReader final : public ScreenTextReader
@@ -24,6 +27,7 @@ public:
 private:
     // Takes the picture, since a future keeps what its function holds: that would be every picture of a film.
     PictureText read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop);
+    PictureText read_straight(const GreyPicture& picture, Haste haste, const std::stop_token& stop) const;
     PictureText read_in_two_ways(const GreyPicture& picture, Haste haste, const std::stop_token& stop) const;
 
     AppContext& context;
