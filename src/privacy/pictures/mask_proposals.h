@@ -7,7 +7,7 @@
 namespace vellamor::privacy
 {
 
-// Where a finding stood in each picture that showed it.
+// Where a finding stood while it was seen: between two points it moved evenly.
 std::vector<FrameTrackPoint> frame_track(Queries& database, const std::string& finding_id);
 
 struct SubjectArgs {
