@@ -18,21 +18,6 @@ bool is_name(const DetectorMatch& match)
     return match.rule->category == PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW;
 }
 
-bool is_number(const DetectorMatch& match)
-{
-    switch (match.rule->category) {
-    case PrivacyCategory::NIF_NIE:
-    case PrivacyCategory::PHONE:
-    case PrivacyCategory::MEDICAL_RECORD_NUMBER:
-    case PrivacyCategory::HOSPITAL_ID:
-    case PrivacyCategory::HEALTH_CARD_NUMBER:
-    case PrivacyCategory::OTHER:
-        return true;
-    default:
-        return false;
-    }
-}
-
 // A name rarely stands alone on a label, a wristband or a report.
 bool lacks_number(const std::vector<DetectorMatch>& found)
 {
@@ -66,22 +51,24 @@ bool PictureReader::is_available() const
 
 std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, std::stop_token stop)
 {
-    return std::async(
-        std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)]() mutable {
-            const PictureText read = read_in_turn(std::move(picture), Haste::SOMEBODY_WAITS, stop);
-            return phrases_of(read, scanner->matches(read.text));
-        });
+    return std::async(std::launch::async, [this, picture = std::move(picture),
+                                           stop = std::move(stop)]() mutable {
+        const PictureText read = read_in_turn(std::move(picture), Haste::SOMEBODY_WAITS, Readied::YES, stop);
+        return phrases_of(read, scanner->matches(read.text));
+    });
 }
 
-std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop, Haste haste)
+std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop, Haste haste,
+                                                  Readied readied)
 {
     return std::async(std::launch::async,
-                      [this, picture = std::move(picture), stop = std::move(stop), haste]() mutable {
-                          return read_in_turn(std::move(picture), haste, stop);
+                      [this, picture = std::move(picture), stop = std::move(stop), haste, readied]() mutable {
+                          return read_in_turn(std::move(picture), haste, readied, stop);
                       });
 }
 
-PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop)
+PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, Readied readied,
+                                        const std::stop_token& stop)
 {
     {
         std::unique_lock lock(mutex);
@@ -100,7 +87,8 @@ PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const 
         place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    PictureText text = read_straight(picture, haste, stop);
+    PictureText text = readied == Readied::YES ? read_straight(picture, haste, stop)
+                                               : arrange(read_as_it_is(picture, haste, stop));
     text.labels = labels_in(picture, text);
     return text;
 }

@@ -199,8 +199,10 @@ std::vector<PictureScan::Stay> PictureScan::follow(const std::vector<Seen>& seen
                     came < stay.points.front().at_ns)
                     stay.points.insert(stay.points.begin(), {came, stay.points.front().rect});
             if (goes_on)
-                if (const auto went = changes.after(stay.points.back().rect, stay.points.back().at_ns)
-                                          .value_or(changes.last_ns() + SECOND_NS);
+                if (const auto went =
+                        changes.after(stay.points.back().rect, stay.points.back().at_ns)
+                            .value_or(changes.last_ns() +
+                                      std::int64_t{look_every_ms(options.every_ms)} * 1'000'000);
                     went > stay.points.back().at_ns)
                     stay.points.push_back({went, stay.points.back().rect});
             stays.push_back(std::move(stay));

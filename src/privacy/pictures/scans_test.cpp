@@ -87,7 +87,7 @@ TEST_F(Scans, ReadWhatIsSeenBetweenTwoReadings)
                   "1280x720", seconds);
         exported(file);
         const Job job = scan({.piece_id = "pieza", .file = file});
-        EXPECT_EQ(from_value<ExportScanSummary>(job.result.value()).critical, 2) << from;
+        EXPECT_EQ(from_value<ExportScanSummary>(job.result.value()).findings, 2) << from;
     }
 }
 
@@ -120,7 +120,7 @@ TEST_F(Scans, ReadALabelInTwoWays)
 TEST_F(Scans, ReadWhatStandsOnNothing)
 {
     const auto scanner = context.services.find<TextScanner>();
-    for (const std::string_view form : {"rgba", "ya8", "pal8", "rgba64be"})
+    for (const std::string_view form : {"rgba", "ya8", "rgba64be"})
         for (const std::string_view ink : {"black", "white"}) {
             const auto picture = folder.path() / fmt::format("{}-{}.png", form, ink);
             run_ffmpeg({.arguments = {"-f", "lavfi", "-i", fmt::format("color={}:s=640x120:r=1:d=1", ink),

@@ -51,9 +51,11 @@ StillReading read_still(PictureReader& reader, const GreyPicture& picture, const
     const GreyPicture dark = with_dark_letters(picture);
     auto usual = begin(picture, 0);
     auto faint = begin(dark, 0);
+    auto own = reader.read_text(picture, stop, Haste::SOMEBODY_WAITS, Readied::NO);
     StillReading read;
     read.texts.push_back(end(std::move(usual), 0));
     read.texts.push_back(end(std::move(faint), 0));
+    read.texts.push_back(end(std::move(own), 0));
     if (words_of(read.texts[0]).are_right() || words_of(read.texts[1]).are_right())
         return read;
 
