@@ -5,8 +5,8 @@
 namespace vellamor
 {
 
-// Why nobody has searched a picture for patients' data, or not all of it. FAILED is a picture that is there, but
-// on which the program that reads them has failed.
+// Why nobody has searched a picture for patients' data, or not all of it. FAILED is a picture that is there,
+// but on which the program that reads them has failed.
 CHOICE(UnsearchedReason, NO_READER, RECORDING, MISSING, FAILED, PARTLY)
 
 struct UnsearchedPicture {
