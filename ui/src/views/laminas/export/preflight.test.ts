@@ -189,8 +189,11 @@ test.each<[string, string[], string[]]>([
     [
         "a patient",
         found(
-            deckOf([title()], [{ type: "FIGURE", image_path: "a", alt: "a" } as ElementContent]),
-            noResources,
+            deckOf(
+                [title()],
+                [{ type: "FIGURE", image_id: null, image_path: "a", alt: "a", caption: "", fit: "CONTAIN" }],
+            ),
+            { ...noResources, images: new Map([["a", { width: 9, height: 9 }]]) },
             {
                 status: "ok",
                 critical: 1,
