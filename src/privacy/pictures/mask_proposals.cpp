@@ -1,5 +1,6 @@
 #include "privacy/pictures/mask_proposals.h"
 
+#include "domain/shown_data.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/picture_text.h"
 
@@ -8,15 +9,6 @@ namespace vellamor::privacy
 
 namespace
 {
-
-struct TrackRow {
-    std::int64_t at_ns = 0;
-    double x = 0;
-    double y = 0;
-    double w = 0;
-    double h = 0;
-};
-RECORD(TrackRow, at_ns, x, y, w, h)
 
 struct FrameRow {
     std::string format;
@@ -73,16 +65,28 @@ bool stands_still(const std::vector<FrameTrackPoint>& track, const NormRect& who
     });
 }
 
+void add_places(const timeline::SeenPath& path, MaskProposal& proposal)
+{
+    proposal.track_id = path.track_id;
+    proposal.range = path.range;
+    NormRect whole = path.points.front().rect;
+    for (const FrameTrackPoint& point : path.points)
+        whole = united(whole, point.rect);
+    const auto add = [&](std::int64_t at_ns, const NormRect& seen) {
+        const NormRect covered = with_room(seen);
+        proposal.x.push_back({at_ns, covered.x});
+        proposal.y.push_back({at_ns, covered.y});
+        proposal.w.push_back({at_ns, covered.w});
+        proposal.h.push_back({at_ns, covered.h});
+    };
+    // One key, so that the mask stays as large as somebody makes it.
+    if (stands_still(path.points, whole))
+        add(path.range.start_ns, whole);
+    else
+        for (const auto& [at_ns, seen] : path.points)
+            add(at_ns, seen);
 }
 
-std::vector<FrameTrackPoint> frame_track(Queries& database, const std::string& finding_id)
-{
-    std::vector<FrameTrackPoint> track;
-    for (const auto& [at_ns, x, y, w, h] : database.query<TrackRow>(
-             "SELECT at_ns, x, y, w, h FROM privacy_frame_tracks WHERE finding_id = ? ORDER BY at_ns",
-             finding_id))
-        track.push_back({at_ns, {x, y, w, h}});
-    return track;
 }
 
 std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& args)
@@ -109,22 +113,12 @@ std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& a
             proposal.frame_width = frame->frame_width;
             proposal.frame_height = frame->frame_height;
         }
-        auto track = whole_track(database, finding, *place);
-        proposal.range = {track.front().at_ns, track.back().at_ns};
-        NormRect whole = track.front().rect;
-        for (const FrameTrackPoint& point : track)
-            whole = united(whole, point.rect);
-        // One key, so that the mask stays as large as somebody makes it.
-        if (stands_still(track, whole))
-            track = {{track.front().at_ns, whole}};
-        for (const auto& [at_ns, seen] : track) {
-            const NormRect covered = with_room(seen);
-            proposal.x.push_back({at_ns, covered.x});
-            proposal.y.push_back({at_ns, covered.y});
-            proposal.w.push_back({at_ns, covered.w});
-            proposal.h.push_back({at_ns, covered.h});
+        const auto track = whole_track(database, finding, *place);
+        for (const timeline::SeenPath& path : in_recording(
+                 database, finding, {place->track_id, {track.front().at_ns, track.back().at_ns}, track})) {
+            proposals.push_back(proposal);
+            add_places(path, proposals.back());
         }
-        proposals.push_back(std::move(proposal));
     }
     return proposals;
 }
