@@ -11,7 +11,7 @@ type Part = { way: Way; range: TimeRange; rect: NormRect };
 type Joined = { findings: string[]; proposal: MaskProposal };
 
 // As much of a mask must hide something.
-const LEAST_FILLED = 0.4;
+const LEAST_FILLED = 0.33;
 // When nothing is to be hidden for as long as that, a mask ends. A reading that comes late leaves shorter gaps.
 const LONGEST_GAP = 500_000_000;
 const SHORTEST = 200_000_000;
@@ -200,15 +200,37 @@ function divided(parts: Part[]): [Part[], Part[]] {
     return cuts[costs.indexOf(Math.min(...costs))];
 }
 
-function masksOf(parts: Part[]): Joined[] {
+// A moving mask has the place at which it begins.
+type Group = { parts: Part[]; moving: NormRect | null };
+
+function groupsOf(parts: Part[]): Group[] {
     const gap = gapIn(parts);
-    if (gap !== null) return cutAt(parts, gap).flatMap(masksOf);
-    const place = placeOf(parts);
-    if (filled(parts, place) >= LEAST_FILLED) return [stillMask(parts, place)];
+    if (gap !== null) return cutAt(parts, gap).flatMap(groupsOf);
+    if (filled(parts, placeOf(parts)) >= LEAST_FILLED) return [{ parts, moving: null }];
     const moving = movingPlace(parts);
     if (moving && (parts.length === 1 || filled(parts, moving, parts[0].way) >= LEAST_FILLED))
-        return [movingMask(parts, moving)];
-    return divided(parts).flatMap(masksOf);
+        return [{ parts, moving }];
+    return divided(parts).flatMap(groupsOf);
+}
+
+// Cuts go through whole lists, and part what stands together in one corner of them.
+function rejoined(groups: Group[]): Group[] {
+    const joined: Group[] = [];
+    for (let group of groups.toSorted(
+        (one, other) => timeOf(one.parts).start_ns - timeOf(other.parts).start_ns,
+    )) {
+        for (let index = 0; index < joined.length; index++) {
+            const parts = [...joined[index].parts, ...group.parts];
+            const least = LEAST_FILLED * sizeOf(parts);
+            if (sizeOf(joined[index].parts) + sizeOf(group.parts) < least || gapIn(parts) !== null) continue;
+            if (filled(parts, placeOf(parts)) < LEAST_FILLED) continue;
+            group = { parts, moving: null };
+            joined.splice(index, 1);
+            index = -1;
+        }
+        joined.push(group);
+    }
+    return joined;
 }
 
 // One proposal for all that stands together or moves alike.
@@ -216,6 +238,9 @@ export function joinedProposals(proposals: MaskProposal[]): Joined[] {
     const tracks = new Set(proposals.map(({ track_id: track }) => track));
     return [...tracks].flatMap((track) => {
         const ways = proposals.filter(({ track_id }) => track_id === track).map(wayOf);
-        return masksOf(ways.map((way) => partOf(way, way.proposal.range)));
+        const groups = rejoined(groupsOf(ways.map((way) => partOf(way, way.proposal.range))));
+        return groups.map(({ parts, moving }) =>
+            moving ? movingMask(parts, moving) : stillMask(parts, placeOf(parts)),
+        );
     });
 }
