@@ -385,6 +385,7 @@ export type BackupRestoreResult = {
     media_conflicts: string[];
     broken: BrokenReference[];
     to_sign_again: number | null;
+    other_settings: string[];
 };
 
 export type BackupSummary = {
@@ -465,6 +466,7 @@ export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
 
 export type BlockDiff = {
     block_id: string;
+    is_title: boolean;
     kind: ScriptBlockKind;
     change: BlockChange;
     segments: DiffSegment[];
@@ -561,6 +563,7 @@ export type BrandState = {
     exact_frame_available: boolean;
     registry_notice: string;
     max_chunk_bytes: number;
+    missing_fonts: string[];
 };
 
 export type BrandVoice = {
@@ -1328,7 +1331,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -2231,6 +2234,10 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FolderArg = {
+    dir: string;
+};
+
 export type FontChoice = 
     | { source: "BUILTIN" } & BuiltinFont
     | { source: "IMPORTED" } & ImportedFontChoice;
@@ -2797,6 +2804,7 @@ export type LibrarySearchArgs = {
     status?: WorkflowStatus | null;
     tag?: string | null;
     limit?: number | null;
+    asker?: string | null;
 };
 
 export type LibrarySearchHit = {
@@ -3690,11 +3698,13 @@ export type ProjectPurgeArgs = {
     id: string;
     confirm_name: string;
     confirm_phrase: string;
+    root_present?: boolean | null;
 };
 
 export type ProjectRelocateArgs = {
     id: string;
     new_root: string;
+    takes_over?: boolean;
 };
 
 export type ProjectUpdateArgs = {
@@ -3879,6 +3889,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
     sponsored: boolean;
@@ -4059,6 +4070,11 @@ export type PublicationSearchArgs = {
 export type PublicationSnapshotArgs = {
     piece_id: string;
     summary?: string;
+};
+
+export type PublicationSourceArgs = {
+    piece_id: string;
+    source_id: string;
 };
 
 export type PublicationStatusArgs = {
@@ -4552,6 +4568,7 @@ export type ScriptDiff = {
     changed: number;
     added: number;
     removed: number;
+    is_reordered: boolean;
     words_from: number;
     words_to: number;
 };
@@ -4578,6 +4595,12 @@ export type ScriptExportArgs = {
     format: ScriptExportFormat;
 };
 
+export type ScriptExportBlock = {
+    block_id: string;
+    marks: string;
+    pause: string;
+};
+
 export type ScriptExportFormat = "MARKDOWN" | "TEXT" | "TELEPROMPTER";
 
 export type ScriptExportSaveArgs = {
@@ -4590,6 +4613,7 @@ export type ScriptExportText = {
     file_name: string;
     content: string;
     references: string[];
+    blocks: ScriptExportBlock[];
 };
 
 export type ScriptHooks = {
@@ -5605,6 +5629,13 @@ export type UnreadExport = {
     job: Job | null;
 };
 
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
+
 export type UntrustedSection = {
     label: string;
     content: string;
@@ -5976,6 +6007,7 @@ export type Methods = {
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
     "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_cite_again": { args: PublicationSourceArgs; result: boolean };
     "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
     "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
     "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };
@@ -6092,6 +6124,7 @@ export type Methods = {
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
     "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
+    "library.is_of_other_library": { args: FolderArg; result: boolean };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
