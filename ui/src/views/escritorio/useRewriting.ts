@@ -3,6 +3,7 @@ import type { Script } from "../../api/contracts";
 import { isSame } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
+import { useNotice } from "../../hooks/useNotice";
 import { useProposed } from "../../hooks/useProposed";
 import type { Desk } from "./desk";
 import { type Answer, useScriptAi } from "./useScriptAi";
@@ -26,6 +27,8 @@ export function useRewriting(
         (all) => Object.keys(all).length > 0,
     );
     const [shown, setShown] = useKept<string | null>(`reescritura abierta ${script.id}`, null);
+    // The block with the last one that came while he wrote on.
+    const [waiting, setWaiting] = useKept<string | null>(`reescritura en espera ${script.id}`, null);
     const isHere = useRef(true);
     useEffect(() => {
         isHere.current = true;
@@ -33,6 +36,24 @@ export function useRewriting(
             isHere.current = false;
         };
     }, []);
+
+    useNotice(
+        `reescritura ${script.id}`,
+        waiting && waiting !== shown && proposals[waiting] && findBlock(script, waiting)
+            ? {
+                  tone: "info",
+                  title: "Hay una propuesta de reescritura",
+                  body: "Te espera en su bloque, sin prisa.",
+                  action: {
+                      label: "Ver la propuesta",
+                      run() {
+                          setWaiting(null);
+                          onWaiting(waiting);
+                      },
+                  },
+              }
+            : null,
+    );
 
     const written = () => sheet.current?.write(script) ?? script;
 
@@ -47,10 +68,7 @@ export function useRewriting(
         // Whoever is elsewhere has been told, and finds it when he comes back.
         if (isElsewhere || (isHere.current && isSame(before.scenes, written().scenes)))
             return setShown(block);
-        notify.info("Hay una propuesta de reescritura", "Te espera en su bloque, sin prisa.", {
-            label: "Ver la propuesta",
-            run: () => (isHere.current ? onWaiting(block) : setShown(block)),
-        });
+        setWaiting(block);
     }
 
     return {

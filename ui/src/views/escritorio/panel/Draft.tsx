@@ -1,5 +1,5 @@
 import type { DraftBlock } from "../../../api/contracts";
-import { UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
+import { hasFigure, UnsupportedFigures } from "../../../features/writing/UnsupportedFigures";
 import { useKept } from "../../../hooks/useKept";
 import { useProposed } from "../../../hooks/useProposed";
 import { Button } from "../../../kit/Button";
@@ -30,8 +30,17 @@ export function AssistedDraft() {
     const notes = typed ?? blocks.find(({ kind }) => kind === "NOTE")?.text ?? "";
     if (isReadOnly) return null;
     if (!ai.isOffered && proposals.blocks.length === 0) return null;
+    // A figure goes with the last block that has it.
     const drop = (block: DraftBlock) =>
-        setProposals((last) => ({ ...last, blocks: last.blocks.filter((other) => other !== block) }));
+        setProposals((last) => {
+            const blocks = last.blocks.filter((other) => other !== block);
+            const figures = last.figures.filter(
+                (figure) =>
+                    blocks.some(({ text }) => hasFigure(text, figure)) ||
+                    (blocks.length > 0 && !hasFigure(block.text, figure)),
+            );
+            return { blocks, figures };
+        });
     return (
         <Section
             title="Borrador asistido"

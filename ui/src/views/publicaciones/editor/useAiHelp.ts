@@ -1,11 +1,10 @@
-import { useEffect, useRef } from "react";
 import type { HookScore, PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { isSame } from "../../../hooks/merge";
-import { dismissNotice, notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useNotice } from "../../../hooks/useNotice";
 import { useProposed } from "../../../hooks/useProposed";
 
 export function useAiStatus() {
@@ -39,10 +38,19 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
     const isWaiting = isAside && newest !== undefined;
-    const told = useRef(0);
-    useEffect(() => {
-        if (!isWaiting) dismissNotice(told.current);
-    }, [isWaiting]);
+    // It came while he wrote on, and he hasn't looked yet.
+    const [isNew, setIsNew] = useKept(`propuesta nueva ${id}`, false);
+    useNotice(
+        `propuesta ${id}`,
+        isWaiting && isNew
+            ? {
+                  tone: "info",
+                  title: "Hay una propuesta de la IA",
+                  body: "Te espera sobre el texto, sin prisa.",
+                  action: { label: "Ver la propuesta", run: () => setIsAside(false) },
+              }
+            : null,
+    );
     const request = useAiRequest(
         `publicación ${id}`,
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
@@ -64,10 +72,14 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
         openings,
         dropOpening: (text: string) => setOpenings((last) => last.filter((other) => other.text !== text)),
         show: () => setIsAside(false),
-        putAside: () => setIsAside(true),
+        putAside() {
+            setIsNew(false);
+            setIsAside(true);
+        },
         // The one that is shown was decided on. Those before it wait until they are asked for.
         dismiss() {
             setProposals((all) => all.filter((other) => other !== newest));
+            setIsNew(false);
             setIsAside(true);
         },
         async ask(asked: Omit<PublicationAiPrepareArgs, "piece_id">) {
@@ -81,16 +93,8 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
             }
             const mustWait = !isSame(before, written());
             setIsAside(mustWait);
+            setIsNew(mustWait);
             setProposals((all) => [...all, answer]);
-            if (mustWait)
-                told.current = notify.info(
-                    "Hay una propuesta de la IA",
-                    "Te espera sobre el texto, sin prisa.",
-                    {
-                        label: "Ver la propuesta",
-                        run: () => setIsAside(false),
-                    },
-                );
             return true;
         },
     };
