@@ -2808,6 +2808,7 @@ export type LibrarySearchHit = {
     tags: string[];
     kind: PieceKind | null;
     updated_at: string | null;
+    at_ns?: number;
 };
 
 export type LibraryTree = {
@@ -3341,13 +3342,18 @@ export type PieceArg = {
     piece_id: string;
 };
 
+export type ChangedWords = {
+    before: string;
+    now: string;
+};
+
 export type PieceBehind = {
     piece_id: string;
     edl_id: string;
     title: string;
     is_signed: boolean;
-    corrections: number;
-    has_removed: boolean;
+    corrections: ChangedWords[];
+    removed: TimeRange[];
     by_hand: string[];
     locked_track: string | null;
 };
@@ -3434,7 +3440,7 @@ export type PieceView = {
 
 export type PiecesBehindArgs = {
     session_id: string;
-    changes: TextChanges;
+    changes?: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -5312,8 +5318,8 @@ export type TextAnalysis = {
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextChanges = {
-    sentences: string[];
-    removed: TimeRange[];
+    sentences?: string[];
+    removed?: TimeRange[];
 };
 
 export type TextElement = {
@@ -5480,6 +5486,11 @@ export type TranscribeArgs = {
 
 export type TranscriptLocation = {
     range: TimeRange;
+};
+
+export type TranscriptRestoreArgs = {
+    session_id: string;
+    version: number;
 };
 
 export type TranscriptSegment = {
@@ -5861,6 +5872,7 @@ export type Methods = {
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_restore": { args: TranscriptRestoreArgs; result: TimecodedTranscript };
     "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
     "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
     "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };
