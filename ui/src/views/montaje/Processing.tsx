@@ -206,8 +206,8 @@ export function RetranscribeQuestion({ question }: Pick<ProcessingState, "questi
         >
             <p>
                 Has corregido a mano {count(question?.count ?? 0, "frase", "frases")}. Lo corregido se
-                conserva donde el texto nuevo diga lo mismo que decía el de antes. Lo demás se te enseñará,
-                para que lo mires.
+                conserva donde encuentre su sitio en el texto nuevo. Lo demás se te enseñará, para que lo
+                mires, y el texto de ahora queda en «Versiones».
             </p>
             <SoundDestination />
         </ConfirmDialog>
