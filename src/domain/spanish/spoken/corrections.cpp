@@ -147,7 +147,7 @@ std::vector<Settled> settled_words(const TranscriptSegment& sentence)
     if (!sentence.edited)
         return settled;
     // Of an older one nobody knows what was heard.
-    if (!sentence.heard || sentence.heard->empty())
+    if (!sentence.heard || sentence.heard->empty() || sentence.words.empty())
         return {{.time = {sentence.start_ns, sentence.end_ns + 1}}};
     const auto heard = single_words(*sentence.heard);
     const auto written = single_words(sentence.words);
