@@ -137,7 +137,7 @@ std::vector<LibrarySearchHit> search_library(AppContext& context, const LibraryS
             hits.back().at_ns = moment_of(*transcript, hit.snippet);
             hits.back().title =
                 context.database
-                    .query_first<std::string>("SELECT title FROM recording_sessions WHERE id = ?",
+                    .query_first<std::string>("SELECT data ->> 'title' FROM recording_sessions WHERE id = ?",
                                               transcript->session_id)
                     .value_or(hit.title);
         }
