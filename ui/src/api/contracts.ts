@@ -720,6 +720,11 @@ export type CatchUpArgs = {
     changes: TextChanges;
 };
 
+export type ChangedWords = {
+    before: string;
+    now: string;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -960,6 +965,7 @@ export type ClipCandidate = {
     status: CandidateStatus;
     claim_ids: string[];
     created_at: string;
+    given_titles?: string[] | null;
 };
 
 export type ClipEvaluation = {
@@ -2808,7 +2814,7 @@ export type LibrarySearchHit = {
     tags: string[];
     kind: PieceKind | null;
     updated_at: string | null;
-    at_ns?: number;
+    at_ns?: number | null;
 };
 
 export type LibraryTree = {
@@ -3340,11 +3346,6 @@ export type PictureLocation = {
 
 export type PieceArg = {
     piece_id: string;
-};
-
-export type ChangedWords = {
-    before: string;
-    now: string;
 };
 
 export type PieceBehind = {
@@ -5502,6 +5503,7 @@ export type TranscriptSegment = {
     edited: boolean;
     speaker: string | null;
     heard?: Word[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5513,6 +5515,7 @@ export type TranscriptSegmentInput = {
     edited?: boolean;
     speaker?: string | null;
     heard?: WordInput[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
