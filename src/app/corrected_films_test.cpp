@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 
 // Somebody corrects a name once, and no film says the wrong one again.
-namespace vellamor
+namespace vellamor::app
 {
 
 namespace

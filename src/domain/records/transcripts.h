@@ -25,8 +25,8 @@ struct TranscriptSegment {
     std::optional<std::string> speaker;
     // What was recognised, of a segment that was corrected since.
     std::optional<std::vector<Word>> heard;
-    // When the words are said that somebody has decided on and that were heard just so: a correction was taken
-    // back there, or a later transcription has understood it.
+    // When the words are said that somebody has decided on and that were heard just so: a correction was
+    // taken back there, or a later transcription has understood it.
     std::optional<std::vector<TimeRange>> settled;
 };
 RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker, LEFT_OUT(heard),
