@@ -10,6 +10,7 @@
 #include "core/context_fixture.h"
 #include "core/store/store.h"
 #include "domain/clip_titles.h"
+#include "domain/projects.h"
 #include "domain/records/edls.h"
 #include "domain/records/pieces.h"
 #include "domain/records/sessions.h"
@@ -252,8 +253,11 @@ TEST_F(Clips, TitlesThatTheProgramGaveFollowWhatIsCorrected)
     update_clip(context, {.id = typed, .title = "El catarro y yo"});
     // Made from the clip: one that keeps its title, one that somebody has named and one that is approved.
     const auto piece = [&](const std::string& id, const std::string& title, ReviewStatus status) {
-        store::save(context,
-                    ContentPiece{.id = id, .title = title, .review_status = status, .session_id = "s"});
+        store::save(context, ContentPiece{.id = id,
+                                          .project_id = projects::default_project(context).id,
+                                          .title = title,
+                                          .review_status = status,
+                                          .session_id = "s"});
         store::save(
             context,
             EditDecisionList{

@@ -190,6 +190,8 @@ private:
     std::optional<Place> misheard(const Correction& correction) const
     {
         constexpr std::size_t MOST_WORDS = 4;
+        // "Dos" and "tos" sound alike too.
+        constexpr std::size_t FEWEST_LETTERS = 5;
         const std::int64_t start = correction.words.start_ns;
         const std::int64_t end = correction.words.end_ns;
         const std::string wanted[] = {spoken::plain_letters(correction.words.heard),
@@ -215,7 +217,8 @@ private:
                     const bool is_between = first > 0 && said[first - 1] == correction.before &&
                                             last + 1 < said.size() && said[last + 1] == correction.after;
                     const bool sounds_alike = std::ranges::any_of(wanted, [&](const std::string& other) {
-                        return spoken::within_edit_distance(letters, other, other.size() / 2);
+                        return other.size() >= FEWEST_LETTERS &&
+                               spoken::within_edit_distance(letters, other, other.size() / 2);
                     });
                     if (is_between || sounds_alike)
                         found = Place{index, {first, last + 1}, begins + ends};
