@@ -3003,6 +3003,7 @@ export type MaskItem = {
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskItemInput = {
@@ -3015,6 +3016,7 @@ export type MaskItemInput = {
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskProposal = {
@@ -4894,6 +4896,18 @@ export type ShowFileArgs = {
     path: string;
 };
 
+export type ShownDatum = {
+    finding_id: string;
+    times: TimeRange[];
+    open: TimeRange[];
+    is_known: boolean;
+};
+
+export type ShownInPiece = {
+    data: ShownDatum[];
+    unsearched: string[];
+};
+
 export type SignArgs = {
     piece_id: string;
     decision: ReviewDecision;
@@ -6199,6 +6213,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.shown_data": { args: PieceArg; result: ShownInPiece };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
