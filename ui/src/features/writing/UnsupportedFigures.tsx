@@ -7,11 +7,6 @@ function shownFigure(figure: string) {
     return (isThousands ? figure : figure.replace(/\.(?=\d+%?$)/, ",")).replace("%", " %");
 }
 
-const withoutBlanks = (text: string) => text.replace(/\s/g, "");
-
-export const hasFigure = (text: string, figure: string) =>
-    [figure, shownFigure(figure)].some((written) => withoutBlanks(text).includes(withoutBlanks(written)));
-
 // Figures of a draft that come from nowhere.
 export function UnsupportedFigures({ figures }: { figures: string[] }) {
     if (figures.length === 0) return null;

@@ -27,8 +27,19 @@ export function useRewriting(
         (all) => Object.keys(all).length > 0,
     );
     const [shown, setShown] = useKept<string | null>(`reescritura abierta ${script.id}`, null);
-    // The block with the last one that came while he wrote on.
-    const [waiting, setWaiting] = useKept<string | null>(`reescritura en espera ${script.id}`, null);
+    // The block whose proposal came while the author was writing.
+    const [waiting, setWaiting] = useKept<string | null>(`reescritura pendiente ${script.id}`, null);
+    useNotice(
+        `reescritura de ${script.id}`,
+        waiting && proposals[waiting] && shown !== waiting && findBlock(script, waiting)
+            ? {
+                  tone: "info",
+                  title: "Hay una propuesta de reescritura",
+                  body: "Te espera en su bloque, sin prisa.",
+                  action: { label: "Ver la propuesta", run: () => onWaiting(waiting) },
+              }
+            : null,
+    );
     const isHere = useRef(true);
     useEffect(() => {
         isHere.current = true;
@@ -36,24 +47,6 @@ export function useRewriting(
             isHere.current = false;
         };
     }, []);
-
-    useNotice(
-        `reescritura ${script.id}`,
-        waiting && waiting !== shown && proposals[waiting] && findBlock(script, waiting)
-            ? {
-                  tone: "info",
-                  title: "Hay una propuesta de reescritura",
-                  body: "Te espera en su bloque, sin prisa.",
-                  action: {
-                      label: "Ver la propuesta",
-                      run() {
-                          setWaiting(null);
-                          onWaiting(waiting);
-                      },
-                  },
-              }
-            : null,
-    );
 
     const written = () => sheet.current?.write(script) ?? script;
 
@@ -78,7 +71,11 @@ export function useRewriting(
         ask,
         proposals,
         shown,
-        show: setShown,
+        show(block: string | null) {
+            setShown(block);
+            // Whoever has seen it knows where it is.
+            if (block === waiting) setWaiting(null);
+        },
         drop(block: string) {
             setShown(null);
             setProposals(({ [block]: _, ...others }) => others);

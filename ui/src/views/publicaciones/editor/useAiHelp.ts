@@ -38,16 +38,20 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
     const isWaiting = isAside && newest !== undefined;
-    // It came while he wrote on, and he hasn't looked yet.
+    // It came while the author was writing, and he hasn't looked at it yet.
     const [isNew, setIsNew] = useKept(`propuesta nueva ${id}`, false);
+    const show = () => {
+        setIsAside(false);
+        setIsNew(false);
+    };
     useNotice(
-        `propuesta ${id}`,
+        `propuesta para ${id}`,
         isWaiting && isNew
             ? {
                   tone: "info",
                   title: "Hay una propuesta de la IA",
                   body: "Te espera sobre el texto, sin prisa.",
-                  action: { label: "Ver la propuesta", run: () => setIsAside(false) },
+                  action: { label: "Ver la propuesta", run: show },
               }
             : null,
     );
@@ -71,15 +75,11 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
         isWaiting,
         openings,
         dropOpening: (text: string) => setOpenings((last) => last.filter((other) => other.text !== text)),
-        show: () => setIsAside(false),
-        putAside() {
-            setIsNew(false);
-            setIsAside(true);
-        },
+        show,
+        putAside: () => setIsAside(true),
         // The one that is shown was decided on. Those before it wait until they are asked for.
         dismiss() {
             setProposals((all) => all.filter((other) => other !== newest));
-            setIsNew(false);
             setIsAside(true);
         },
         async ask(asked: Omit<PublicationAiPrepareArgs, "piece_id">) {
@@ -87,14 +87,14 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
             const answer = await request.run(asked);
             if (!answer) return false;
             if (answer.type === "HOOKS") {
-                const isNew = ({ text }: HookScore) => answer.hooks.every((hook) => hook.text !== text);
-                setOpenings((last) => [...answer.hooks, ...last.filter(isNew)]);
+                const isOther = ({ text }: HookScore) => answer.hooks.every((hook) => hook.text !== text);
+                setOpenings((last) => [...answer.hooks, ...last.filter(isOther)]);
                 return true;
             }
             const mustWait = !isSame(before, written());
             setIsAside(mustWait);
-            setIsNew(mustWait);
             setProposals((all) => [...all, answer]);
+            setIsNew(mustWait);
             return true;
         },
     };
