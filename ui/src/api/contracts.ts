@@ -1337,7 +1337,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -5642,6 +5642,13 @@ export type UnreadExport = {
     file: string;
     job: Job | null;
 };
+
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
 
 export type UntrustedSection = {
     label: string;
