@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::sessions
 {
@@ -35,6 +36,12 @@ std::string clock_text(std::int64_t time_ns)
 
 std::string length_text(double seconds)
 {
+    constexpr int MINUTE = 60;
+    constexpr int HOUR = 3600;
+    if (const auto whole = std::llround(seconds); whole >= HOUR)
+        return fmt::format("{} h {} min", whole / HOUR, whole % HOUR / MINUTE);
+    else if (whole >= MINUTE)
+        return fmt::format("{} min {} s", whole / MINUTE, whole % MINUTE);
     std::string text = fmt::format("{:.1f} s", seconds);
     std::ranges::replace(text, '.', ',');
     return text;

@@ -2322,6 +2322,8 @@ export type GuardianCheckSummary = {
     new_alerts: number;
     checked_at: string;
     partial: number;
+    refused: number;
+    not_found: number;
 };
 
 export type GuardianOverview = {
@@ -2839,6 +2841,7 @@ export type LogoAsset = {
     source_url: string | null;
     notes: string[];
     present: boolean;
+    problem: string | null;
 };
 
 export type LogoChoice = 
@@ -3162,10 +3165,17 @@ export type NoveltiesRefreshArgs = {
     force?: boolean;
 };
 
+export type NoveltiesSeenArgs = {
+    until: string;
+};
+
 export type NoveltiesSummary = {
     areas: string[];
     articles: number;
     guidelines: number;
+    unseen: number;
+    searches: number;
+    answered: number;
     last_success_at: string | null;
     offline_mode: boolean;
 };
@@ -3175,6 +3185,7 @@ export type NoveltiesView = {
     auto_refresh: boolean;
     note: string;
     last_success_at: string | null;
+    seen_until: string;
     areas: NoveltyAreaView[];
     articles: NoveltyItem[];
     guidelines: NoveltyItem[];
@@ -3216,6 +3227,7 @@ export type NoveltyItem = {
     publication_types: string[];
     text_availability: TextAvailability;
     notices: SourceNotice[];
+    first_seen_at: string;
     found_by: number[];
     idea_id?: string | null;
 };
@@ -6069,6 +6081,7 @@ export type Methods = {
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
+    "library.novelties_seen": { args: NoveltiesSeenArgs; result: boolean };
     "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
     "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
     "library.novelty_sightings": { args: NoveltySightingsArgs; result: NoveltySighting[] };
