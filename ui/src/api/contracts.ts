@@ -385,6 +385,7 @@ export type BackupRestoreResult = {
     media_conflicts: string[];
     broken: BrokenReference[];
     to_sign_again: number | null;
+    other_settings: string[];
 };
 
 export type BackupSummary = {
@@ -561,6 +562,7 @@ export type BrandState = {
     exact_frame_available: boolean;
     registry_notice: string;
     max_chunk_bytes: number;
+    missing_fonts: string[];
 };
 
 export type BrandVoice = {
@@ -2231,6 +2233,10 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FolderArg = {
+    dir: string;
+};
+
 export type FontChoice = 
     | { source: "BUILTIN" } & BuiltinFont
     | { source: "IMPORTED" } & ImportedFontChoice;
@@ -2797,6 +2803,7 @@ export type LibrarySearchArgs = {
     status?: WorkflowStatus | null;
     tag?: string | null;
     limit?: number | null;
+    asker?: string | null;
 };
 
 export type LibrarySearchHit = {
@@ -2996,6 +3003,7 @@ export type MaskItem = {
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskItemInput = {
@@ -3008,6 +3016,7 @@ export type MaskItemInput = {
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskProposal = {
@@ -3688,11 +3697,13 @@ export type ProjectPurgeArgs = {
     id: string;
     confirm_name: string;
     confirm_phrase: string;
+    root_present?: boolean | null;
 };
 
 export type ProjectRelocateArgs = {
     id: string;
     new_root: string;
+    takes_over?: boolean;
 };
 
 export type ProjectUpdateArgs = {
@@ -4887,6 +4898,18 @@ export type ShowFileArgs = {
     path: string;
 };
 
+export type ShownDatum = {
+    finding_id: string;
+    times: TimeRange[];
+    open: TimeRange[];
+    is_known: boolean;
+};
+
+export type ShownInPiece = {
+    data: ShownDatum[];
+    unsearched: string[];
+};
+
 export type SignArgs = {
     piece_id: string;
     decision: ReviewDecision;
@@ -6078,6 +6101,7 @@ export type Methods = {
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
     "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
+    "library.is_of_other_library": { args: FolderArg; result: boolean };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
@@ -6184,6 +6208,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.shown_data": { args: PieceArg; result: ShownInPiece };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };
