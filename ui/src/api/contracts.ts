@@ -1331,7 +1331,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -5628,6 +5628,13 @@ export type UnreadExport = {
     file: string;
     job: Job | null;
 };
+
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
 
 export type UntrustedSection = {
     label: string;
