@@ -124,10 +124,16 @@ test("from the review it is masked in the piece, and counts again once the mask 
     const seen = review.getByRole("region", { name: "En la imagen de la grabación" });
     await seen.getByText("DNI / NIE").first().waitFor();
     await expectAccessible(review);
-    await seen.getByRole("button", { name: /^Enmascarar .*en el montaje$/ }).first().click();
+    await seen
+        .getByRole("button", { name: /^Enmascarar .*en el montaje$/ })
+        .first()
+        .click();
     await review.getByText("Mira cada máscara en todo su intervalo").first().waitFor();
     await expect.poll(blocking).not.toContain("sin revisar en esta pieza");
-    await review.getByRole("button", { name: /^Deshacer/ }).first().click();
+    await review
+        .getByRole("button", { name: /^Deshacer/ })
+        .first()
+        .click();
     await expect.poll(blocking).toContain("sin revisar en esta pieza");
     await review.close();
 });
