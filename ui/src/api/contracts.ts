@@ -2515,6 +2515,7 @@ export type IdeaPatch = {
 };
 
 export type IdeaSource = {
+    validation_status: SourceValidationStatus;
     id: string;
     title: string;
     journal: string | null;
@@ -3399,6 +3400,8 @@ export type PiecePatch = {
 };
 
 export type PieceReview = {
+    text_blocking: string[];
+    source_ids: string[];
     id: string;
     piece_id: string;
     status: ReviewStatus;
@@ -3897,6 +3900,7 @@ export type PublicationDeckArgs = {
 };
 
 export type PublicationExport = {
+    replies: string[];
     title: string;
     kind_label: string;
     platform_label: string;
@@ -5760,6 +5764,7 @@ export type WaveformRef = {
 };
 
 export type WholeText = {
+    unnamed_sources: UnnamedSource[];
     lines: LeavingLine[];
     gone: string[];
 };
@@ -5909,6 +5914,10 @@ export type Methods = {
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "dialog.show_file": { args: ShowFileArgs; result: null };
+    "dialog.copy_text": {
+        args: { text: string };
+        result: boolean;
+    };
     "editorial.adapt": { args: ScriptAdaptArgs; result: PlatformAdaptation };
     "editorial.ai_prepare": { args: EditorialAiPrepareArgs; result: PendingAiRequest };
     "editorial.ai_run": { args: TokenArg; result: EditorialAiResult };
@@ -5956,6 +5965,22 @@ export type Methods = {
     "editorial.publication_export_save": { args: PublicationExportSaveArgs; result: PublicationExportSaved };
     "editorial.publication_family": { args: PublicationIdArg; result: PublicationFamilyMember[] };
     "editorial.publication_gate": { args: PublicationIdArg; result: PublicationGate };
+    "editorial.publications_behind": {
+        args: Record<string, never>;
+        result: string[];
+    };
+    "editorial.publication_script_accept": {
+        args: PublicationIdArg;
+        result: ScriptChanges;
+    };
+    "editorial.publication_script_changes": {
+        args: PublicationIdArg;
+        result: ScriptChanges;
+    };
+    "editorial.publication_unarchive": {
+        args: PublicationIdArg;
+        result: Publication;
+    };
     "editorial.publication_get": { args: PublicationIdArg; result: Publication };
     "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
     "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
@@ -5990,6 +6015,18 @@ export type Methods = {
     "evidence.ai_status": { args: Record<string, never>; result: EvidenceAiStatus };
     "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
     "evidence.claim_confirm": { args: ClaimConfirmArgs; result: Claim };
+    "evidence.claims_delete": {
+        args: { ids: string[] };
+        result: number;
+    };
+    "evidence.claims_known_confirm": {
+        args: { reviewer_name: string; claims: KnownClaim[] };
+        result: Claim[];
+    };
+    "evidence.claims_known": {
+        args: { piece_id: string };
+        result: KnownClaim[];
+    };
     "evidence.claim_create": { args: ClaimCreateArgs; result: Claim };
     "evidence.claim_delete": { args: IdArg; result: boolean };
     "evidence.claim_finding_resolve": { args: ClaimFindingResolveArgs; result: Claim };
@@ -6034,6 +6071,10 @@ export type Methods = {
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
     "evidence.whole_text": { args: PieceArg; result: WholeText };
+    "evidence.sources_name": {
+        args: NameSourcesArgs;
+        result: WholeText;
+    };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -6269,3 +6310,11 @@ export type JobResults = {
     "privacy.scan_export": ExportScanSummary;
     "privacy.scan_frames": ExportScanSummary;
 };
+
+export type NameSourcesArgs = { piece_id: string; source_ids: string[] };
+export type UnnamedSource = { id: string; reference: string };
+export type KnownPassage = { source_id: string; source_title: string; relation: EvidenceRelation; quote: string };
+export type KnownDecision = { finding_id: string; message: string; note: string };
+export type KnownClaim = { claim_id: string; text: string; seen_at: string; place: string; passages: KnownPassage[]; decisions: KnownDecision[] };
+export type ChangedSentence = { here: string; there: string };
+export type ScriptChanges = { script_id: string | null; script_title: string; sentences: ChangedSentence[] };
