@@ -9,6 +9,7 @@
 #include "editorial/publications/companions.h"
 #include "editorial/publications/measuring.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>
@@ -148,6 +149,13 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
             ++variants[*piece.derived_from_piece_id];
 
     CompanionSearch search(context, projects::current_identity(context.database));
+    const auto with_rests =
+        context.database.query<std::string>("SELECT DISTINCT script_id FROM publication_resting_sources");
+    const auto cited_in = [&](const std::string& script_id, const Units& units) {
+        return std::ranges::find(with_rests, script_id) == with_rests.end()
+                   ? units
+                   : with_references_only(context, script_id, units);
+    };
     std::vector<PublicationListItem> items;
     for (const ContentPiece& piece : pieces) {
         const auto text = texts.find(*piece.script_id);
@@ -169,8 +177,10 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                                  .origin_kind = meta.origin_kind};
         measure(item, rules, units);
         if (!rules.multi_unit)
-            measure_post(item, rules, units,
-                         search.find(rules, piece.title, units, piece.scheduled_for).companions, meta);
+            measure_post(
+                item, rules, units,
+                search.find(rules, piece.title, cited_in(text->first, units), piece.scheduled_for).companions,
+                meta);
         items.push_back(std::move(item));
     }
     return items;

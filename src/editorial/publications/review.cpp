@@ -7,6 +7,7 @@
 #include "editorial/publications/against_original.h"
 #include "editorial/publications/companions.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>
@@ -88,13 +89,14 @@ bool is_approval(WorkflowStatus status)
 
 PublicationCheck check_publication(Transaction& transaction, const Publication& publication)
 {
-    FoundCompanions found = find_companions(transaction, publication.rules, publication.piece.title,
-                                            publication.units, publication.piece.scheduled_for);
+    Units units = with_references_only(transaction, publication.script_id, publication.units);
+    FoundCompanions found = find_companions(transaction, publication.rules, publication.piece.title, units,
+                                            publication.piece.scheduled_for);
     found.companions.include_references = publication.include_references;
     found.companions.include_coi = publication.include_coi;
     found.companions.number_units = publication.number_units;
     JudgedText judged{.rules = publication.rules,
-                      .units = publication.units,
+                      .units = std::move(units),
                       .companions = std::move(found.companions),
                       .length_goal = publication.length_goal,
                       .unresolved_sources = found.unresolved_sources,
@@ -104,6 +106,7 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
                             [](const Claim& claim) { return !claim.links.empty(); });
     PublicationCheck check = check_publication(judged);
     check.reference_ids = std::move(found.reference_ids);
+    check.resting_sources = resting_sources(transaction, publication.script_id, publication.units);
     return check;
 }
 

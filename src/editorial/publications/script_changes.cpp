@@ -6,6 +6,7 @@
 #include "core/text.h"
 #include "domain/records/events.h"
 #include "domain/records/kinds.h"
+#include "domain/script_text.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/claims/sentences.h"
 #include "editorial/publications/storage.h"
@@ -38,11 +39,9 @@ Sentence read_sentence(std::string_view text)
 std::vector<Sentence> read_sentences(const Script& script)
 {
     std::vector<Sentence> sentences;
-    for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks)
-            if (block.kind != ScriptBlockKind::NOTE)
-                for (const std::string_view sentence : claims::split_sentences(block.text))
-                    sentences.push_back(read_sentence(sentence));
+    for (const auto& [text, scene, block] : scripts::passages(script))
+        for (const std::string_view sentence : claims::split_sentences(text))
+            sentences.push_back(read_sentence(sentence));
     return sentences;
 }
 

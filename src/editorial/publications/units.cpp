@@ -139,6 +139,12 @@ std::vector<std::string> packed(const std::vector<std::string>& groups, std::siz
     return parts;
 }
 
+// A line that no sentence ends.
+bool is_title(std::string_view line)
+{
+    return std::string_view(".!?").find(line.back()) == std::string_view::npos && !line.ends_with("…");
+}
+
 // The piece itself, or parts of it that keep to the limit where its words allow it. None is much shorter than
 // the others: two words alone would say nothing.
 std::vector<SentencePiece> shorter_pieces(const SentencePiece& piece, std::size_t limit)
@@ -409,9 +415,15 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
     while (!text.empty()) {
         const std::size_t end = std::min(text.find("\n\n"), text.size());
         std::vector<SentencePiece> pieces;
-        for (const SentencePiece& piece : sentence_pieces(text.substr(0, end)))
-            std::ranges::move(parts_long_ones ? shorter_pieces(piece, limit) : std::vector{piece},
+        for (const SentencePiece& piece : sentence_pieces(text.substr(0, end))) {
+            // The beginning of a long sentence fits below its title.
+            const bool is_below_title =
+                pieces.size() == 1 && piece.begins_line && is_title(pieces.front().text);
+            const std::size_t taken = is_below_title ? text::length(pieces.front().text) + 1 : 0;
+            std::ranges::move(parts_long_ones ? shorter_pieces(piece, limit - std::min(taken, limit / 2))
+                                              : std::vector{piece},
                               std::back_inserter(pieces));
+        }
         std::size_t length = 0;
         for (const SentencePiece& piece : pieces) {
             const std::size_t more = text::length(piece.text);

@@ -4,6 +4,7 @@
 #include "domain/pieces.h"
 #include "domain/spanish/claims/sentences.h"
 #include "evidence/claims/decisions.h"
+#include "evidence/claims/rules.h"
 #include "evidence/claims/runs.h"
 #include "evidence/references/references.h"
 
@@ -143,10 +144,11 @@ static void mark_what_is_new(Queries& database, const ContentPiece& piece,
 
 static bool is_backed_by(const Claim& claim, const std::string& source_id)
 {
-    return std::ranges::any_of(claim.links, [&](const ClaimLink& link) {
-        return link.source_id == source_id && (link.relation == EvidenceRelation::SUPPORTS ||
-                                               link.relation == EvidenceRelation::PARTIALLY_SUPPORTS);
-    });
+    return std::ranges::none_of(claim.findings, is_text_change) &&
+           std::ranges::any_of(claim.links, [&](const ClaimLink& link) {
+               return link.source_id == source_id && (link.relation == EvidenceRelation::SUPPORTS ||
+                                                      link.relation == EvidenceRelation::PARTIALLY_SUPPORTS);
+           });
 }
 
 // Where the author wants no references at all, none is missing.

@@ -465,6 +465,7 @@ export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
 
 export type BlockDiff = {
     block_id: string;
+    is_title: boolean;
     kind: ScriptBlockKind;
     change: BlockChange;
     segments: DiffSegment[];
@@ -3868,6 +3869,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
     sponsored: boolean;
@@ -4049,6 +4051,11 @@ export type PublicationSearchArgs = {
 export type PublicationSnapshotArgs = {
     piece_id: string;
     summary?: string;
+};
+
+export type PublicationSourceArgs = {
+    piece_id: string;
+    source_id: string;
 };
 
 export type PublicationStatusArgs = {
@@ -4542,6 +4549,7 @@ export type ScriptDiff = {
     changed: number;
     added: number;
     removed: number;
+    is_reordered: boolean;
     words_from: number;
     words_to: number;
 };
@@ -4568,6 +4576,12 @@ export type ScriptExportArgs = {
     format: ScriptExportFormat;
 };
 
+export type ScriptExportBlock = {
+    block_id: string;
+    marks: string;
+    pause: string;
+};
+
 export type ScriptExportFormat = "MARKDOWN" | "TEXT" | "TELEPROMPTER";
 
 export type ScriptExportSaveArgs = {
@@ -4580,6 +4594,7 @@ export type ScriptExportText = {
     file_name: string;
     content: string;
     references: string[];
+    blocks: ScriptExportBlock[];
 };
 
 export type ScriptHooks = {
@@ -5959,6 +5974,7 @@ export type Methods = {
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
     "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_cite_again": { args: PublicationSourceArgs; result: boolean };
     "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
     "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
     "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };
