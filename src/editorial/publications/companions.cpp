@@ -29,12 +29,10 @@ public:
 
     std::optional<TextCompanions> companions(Transaction& transaction, const std::string& piece_id) override
     {
-        const auto piece = store::find<ContentPiece>(transaction, piece_id);
-        if (!piece || !is_publication(piece->kind) || !piece->script_id ||
-            !store::find<Script>(transaction, *piece->script_id))
+        const auto stored = find_publication(transaction, piece_id);
+        if (!stored)
             return std::nullopt;
-        const StoredPublication stored = open_publication(context, transaction, piece_id);
-        const Publication publication = view(transaction, stored);
+        const Publication publication = view(transaction, *stored);
         const PublicationCheck check = check_publication(transaction, publication);
         TextCompanions companions;
         if (publication.include_references)
@@ -45,7 +43,7 @@ public:
         for (const PublicationCheckItem& warning : check.warnings)
             if (warning.blocking)
                 companions.blocking.push_back(warning.message);
-        if (const auto variant = compare_with_original(transaction, stored))
+        if (const auto variant = compare_with_original(transaction, *stored))
             for (const VariantWarning& warning : variant->check.warnings)
                 if (warning.blocking)
                     companions.blocking.push_back(fmt::format("Variante: {}", warning.message));

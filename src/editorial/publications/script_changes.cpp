@@ -90,9 +90,10 @@ std::string successor(const Sentence& gone, const std::vector<Sentence>& then,
     return found;
 }
 
-ScriptChanges changes_of(Queries& database, const StoredPublication& publication)
+ScriptChanges changes_of(Queries& database, const std::string& piece_id)
 {
-    const PublicationMeta& meta = publication.meta;
+    const auto publication = find_publication(database, piece_id);
+    const PublicationMeta meta = publication ? publication->meta : PublicationMeta();
     const auto script = meta.origin_kind == PublicationOriginKind::SCRIPT && meta.origin_id
                             ? store::find<Script>(database, *meta.origin_id)
                             : std::nullopt;
@@ -100,8 +101,8 @@ ScriptChanges changes_of(Queries& database, const StoredPublication& publication
         return {};
     ScriptChanges changes = {.script_id = script->id, .script_title = script->title, .sentences = {}};
     const auto now = read_sentences(*script);
-    const auto then = sentences_then(database, publication, script->id);
-    for (const Sentence& held : read_sentences(publication.script))
+    const auto then = sentences_then(database, *publication, script->id);
+    for (const Sentence& held : read_sentences(publication->script))
         if (has(then, held.key) && !has(now, held.key))
             changes.sentences.push_back({held.text, successor(held, then, now)});
     return changes;
@@ -121,9 +122,7 @@ void remember_script(Transaction& transaction, const std::string& piece_id, cons
 
 ScriptChanges script_changes(AppContext& context, const PublicationIdArg& args)
 {
-    return context.database.write([&](Transaction& transaction) {
-        return changes_of(transaction, open_publication(context, transaction, args.piece_id));
-    });
+    return changes_of(context, args.piece_id);
 }
 
 std::vector<std::string> texts_behind_scripts(AppContext& context)
@@ -135,7 +134,7 @@ std::vector<std::string> texts_behind_scripts(AppContext& context)
              "'SCRIPT' AND scripts.updated_at > publication_meta.created_at AND piece_id IN (SELECT id FROM "
              "content_pieces WHERE {})",
              store::shown<ContentPiece>())))
-        if (!script_changes(context, {id}).sentences.empty())
+        if (!changes_of(context, id).sentences.empty())
             behind.push_back(id);
     return behind;
 }
@@ -143,13 +142,13 @@ std::vector<std::string> texts_behind_scripts(AppContext& context)
 ScriptChanges accept_script_changes(AppContext& context, const PublicationIdArg& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        const StoredPublication publication = open_publication(context, transaction, args.piece_id);
-        if (const auto script = store::find<Script>(transaction, publication.meta.origin_id.value_or("")))
+        const auto meta = find_meta(transaction, args.piece_id).value_or(PublicationMeta());
+        if (const auto script = store::find<Script>(transaction, meta.origin_id.value_or("")))
             remember_script(transaction, args.piece_id, *script);
         transaction.after_commit([&events = context.events, id = args.piece_id] {
             entity_changed(events, EntityKind::PIECE, id);
         });
-        return changes_of(transaction, publication);
+        return changes_of(transaction, args.piece_id);
     });
 }
 

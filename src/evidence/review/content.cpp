@@ -131,13 +131,33 @@ static std::vector<PrintedReference> reference_list(Queries& database, const Pie
     return references;
 }
 
+// The slides of a carousel name their sources themselves.
+static void add_shown_by(const std::vector<DeckText>& decks, Queries& database, TextCompanions& companions)
+{
+    const auto is_named = [&](const std::string& id) {
+        return std::ranges::find(companions.references, id, &PrintedReference::source_id) !=
+               companions.references.end();
+    };
+    for (const DeckText& deck : decks) {
+        for (const std::string& id : deck.source_ids)
+            if (const auto source = is_named(id) ? std::nullopt : store::find<SourceRecord>(database, id))
+                companions.references.push_back({id, format_vancouver(*source)});
+        for (const LeavingText& text : deck.leaving.texts)
+            if (text.part == LeavingPart::INTEREST &&
+                std::ranges::find(companions.interests, text.text) == companions.interests.end())
+                companions.interests.push_back(text.text);
+    }
+}
+
 TextCompanions companions_of_piece(AppContext& context, Transaction& transaction, const PieceContent& content,
                                    const std::vector<Claim>& claims, const std::vector<DeckText>& decks,
                                    const std::vector<Leaving>& leaving)
 {
     if (const auto texts = context.services.find<PublicationTexts>())
-        if (auto companions = texts->companions(transaction, content.piece.id))
+        if (auto companions = texts->companions(transaction, content.piece.id)) {
+            add_shown_by(decks, transaction, *companions);
             return *std::move(companions);
+        }
     TextCompanions companions = {.references = reference_list(transaction, content, claims, decks)};
     for (const Leaving& part : leaving)
         for (const LeavingText& text : part.texts)
