@@ -10,7 +10,8 @@ namespace vellamor::scripts
 
 TEST(ScriptText, TitlesOfTheProgramAreNoPartOfIt)
 {
-    for (const Json& one : parse_json(read_file("src/domain/scene_titles.json")).as_array())
+    const Json cases = parse_json(read_file("src/domain/scene_titles.json"));
+    for (const Json& one : cases.as_array())
         EXPECT_EQ(is_own_title(one.at("title").as_string()), one.at("is_own").as_bool()) << one;
     const Script script{.scenes = {{.title = "Gancho", .blocks = {{.text = " Toma esto. "}, {.text = " "}}},
                                    {.title = "No la tomes si:",

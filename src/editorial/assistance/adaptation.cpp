@@ -40,12 +40,17 @@ Adapter::Adapter(AppContext& context, const Script& script, const std::string& p
     std::set<std::string> cited;
     bool tells_limits = false;
     bool calls_to_action = false;
+    const Scene* titled = nullptr;
     bool is_below_title = false;
     for (const auto& [text, scene, block] : scripts::passages(script)) {
-        // A title stands right above its text, so that no network parts them.
-        own_text += own_text.empty() ? "" : is_below_title && block ? "\n" : "\n\n";
+        // A title stands right above its text, so that no network parts them. In a thread all that it speaks
+        // of goes into its part as long as there is room: "Estás embarazada" alone would say something else.
+        const bool goes_on = block && (is_below_title || (spec.threaded && scene == titled));
+        own_text += own_text.empty() ? "" : goes_on ? "\n" : "\n\n";
         own_text += text;
         is_below_title = !block;
+        if (!block)
+            titled = scene;
         if (!block)
             continue;
         common.source_block_ids.push_back(block->id);

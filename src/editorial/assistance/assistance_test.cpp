@@ -176,17 +176,18 @@ TEST_F(Assistance, TitlesThatSaySomethingGoAlongWithTheirText)
     const std::string not_taken = "Estás embarazada.";
     script.scenes = {{.title = "Gancho", .blocks = {{.text = "Hablemos de atorvastatina."}}},
                      {.title = "Toma atorvastatina si:", .blocks = {{.text = taken}}},
-                     {.title = "No la tomes si:", .blocks = {{.text = not_taken}}},
+                     {.title = "No la tomes si:", .blocks = {{.text = not_taken}, {.text = "Das el pecho."}}},
                      {.title = "Contraindicada con claritromicina"}};
     store::save(context, script);
-    const std::string text = fmt::format("Hablemos de atorvastatina.\n\nToma atorvastatina si:\n{}\n\nNo la "
-                                         "tomes si:\n{}\n\nContraindicada con claritromicina",
-                                         taken, not_taken);
+    const std::string text =
+        fmt::format("Hablemos de atorvastatina.\n\nToma atorvastatina si:\n{}\n\nNo la "
+                    "tomes si:\n{}\n\nDas el pecho.\n\nContraindicada con claritromicina",
+                    taken, not_taken);
     EXPECT_EQ(adapt("linkedin").items.at(0), text);
-    EXPECT_EQ(adapt("x_thread").items.at(2), "No la tomes si:\nEstás embarazada.\n3/4");
+    EXPECT_EQ(adapt("x_thread").items.at(2), "No la tomes si:\nEstás embarazada.\nDas el pecho.\n3/4");
     EXPECT_EQ(export_text(script, {}, ScriptExportFormat::TELEPROMPTER).content,
               "Hablemos de atorvastatina.\n\nToma atorvastatina si:\n\nTienes el colesterol alto.\n\nNo la "
-              "tomes si:\n\nEstás embarazada.\n\nContraindicada con claritromicina\n");
+              "tomes si:\n\nEstás embarazada.\n\nDas el pecho.\n\nContraindicada con claritromicina\n");
     router.dispatch(context, "editorial.ai_prepare",
                     {{"kind", "ADAPTATION"}, {"script_id", "g"}, {"platform", "linkedin"}});
     EXPECT_NE(gateway->request.user.find("No la tomes si:"), std::string::npos);

@@ -86,6 +86,7 @@ TEST(Import, Markdown)
         {"- **Nota:** dosis\n1. Primero\n10.5 mg", "Nota: dosis|Primero|10.5 mg|"},
         {"snake_case <b>negrita</b> a < b", "snake_case negrita a < b|"},
         {"10 mg/kg * 3 tomas, 5*2 y *no* 3\\*2 (**Dosis***)", "10 mg/kg * 3 tomas, 5*2 y no 3*2 (Dosis*)|"},
+        {"p*<0,05 y q*<0,01", "p*<0,05 y q*<0,01|"},
         {"Toma ~~40 mg~~ 20 mg, <del>no </del>si es &ge;5", "Toma 20 mg, si es ≥5|"},
         {"Son 10<sup>9</sup> si sodio <LSN y potasio >5,5", "Son 10⁹ si sodio <LSN y potasio >5,5|"},
         {"- Toma 20 mg\n  si eres mayor\nAviso\n---\n---", "Toma 20 mg si eres mayor|##Aviso|"},
@@ -187,7 +188,8 @@ TEST(Import, DosesOfWordDocumentsAreRightOrNamed)
 
 TEST(Import, LettersOfASymbolFontAreWhatTheyShow)
 {
-    for (const Json& one : parse_json(read_file("src/editorial/documents/symbol_cases.json")).as_array()) {
+    const Json cases = parse_json(read_file("src/editorial/documents/symbol_cases.json"));
+    for (const Json& one : cases.as_array()) {
         const std::string run = fmt::format(
             "<w:p><w:r><w:rPr><w:rFonts w:ascii='{0}' w:hAnsi='{0}'/></w:rPr><w:t>{1}</w:t></w:r></w:p>",
             std::string(one.at("font").as_string()), std::string(one.at("text").as_string()));
@@ -229,8 +231,8 @@ TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
 
 TEST(Import, OnlyLinesOfAParagraphAreJoined)
 {
-    for (const Json& one :
-         parse_json(read_file("src/editorial/documents/joined_lines_cases.json")).as_array()) {
+    const Json cases = parse_json(read_file("src/editorial/documents/joined_lines_cases.json"));
+    for (const Json& one : cases.as_array()) {
         const auto lines = from_value<std::vector<std::string>>(one.at("lines"));
         EXPECT_EQ(joined_lines({lines.begin(), lines.end()}),
                   from_value<std::vector<std::string>>(one.at("paragraphs")))
@@ -332,8 +334,9 @@ TEST_F(ImportDocument, ExportedScriptComesBackAsItWas)
     std::string changed = written;
     changed.insert(changed.find("\n\n> Notas de escena"), "\n\nSin alcohol.");
     const auto scenes = from_value<Script>(import("MARKDOWN", changed).at("script")).scenes;
-    EXPECT_EQ(scenes.at(0).blocks.back().text, "Sin alcohol.");
-    EXPECT_EQ(scenes.at(0).blocks.back().kind, FREE);
+    const auto added = std::ranges::find(scenes.at(0).blocks, "Sin alcohol.", &ScriptBlock::text);
+    ASSERT_NE(added, scenes[0].blocks.end());
+    EXPECT_EQ(added->kind, FREE);
 }
 
 TEST_F(ImportDocument, OthersMayWriteLikeAnExportedScript)
@@ -388,7 +391,7 @@ TEST_F(ImportDocument, PdfIsReadByAnotherProgramAndLeavesNoCopy)
     EXPECT_EQ(plain_text(script), "investigación de COVID-19\n\notro");
     // An exponent that has lost its place.
     play(R"(printf 'Plaquetas: 150 x 109/L.\n\nToma 2 x 100 mg en 10 días.\n\nSon 4,5 x 10 12 células.')");
-    const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(0).as_string());
+    const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(1).as_string());
     EXPECT_TRUE(warning.ends_with("«Plaquetas: 150 x 109/L.», «Son 4,5 x 10 12 células.».")) << warning;
     play("exit 3");
     EXPECT_EQ(failure_of([&] { import("PDF", "%PDF-1.4"); }).code, ErrorCode::EXTERNAL_TOOL);

@@ -307,10 +307,13 @@ private:
         if (is_after && is_before && is_word(start - 1) && is_word(end) &&
             (text[start] == '_' || end - start == 1))
             return;
+        // "p*<0,05" opens nothing.
+        const bool opens = is_before && (is_word(end) || start == 0 || !is_word(start - 1));
+        const bool closes = is_after && (is_word(start - 1) || end == text.size() || !is_word(end));
         const bool is_struck = text[start] == '~';
-        if (is_after || is_struck)
+        if (closes || is_struck)
             start = close(start, end);
-        if ((is_before || is_struck) && start < end)
+        if ((opens || is_struck) && start < end)
             open[text[start]].emplace_back(start, end);
     }
 

@@ -722,7 +722,9 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     EXPECT_EQ(adapted.at("check").at("preserved"), true);
     for (const char* useless : {R"({"units": []})", R"({"units": [{"text": " … ", "source_ids": []}]})"}) {
         prepare({{"kind", "ADAPT"}, {"target_kind", "THREAD"}});
-        EXPECT_EQ(failure_of([&] { run(useless); }).detail, "sin texto") << useless;
+        EXPECT_EQ(failure_of([&] { run(useless); }).message,
+                  "La propuesta de la IA se ha descartado: no traía texto.")
+            << useless;
     }
     EXPECT_THROW(prepare({{"kind", "ADAPT"}}), AppError);
 
