@@ -84,7 +84,8 @@ TEST_F(TextsOfOneScript, WhatIsShownBeforeTheSignatureIsWhatLeaves)
         std::string left(text.at("content").as_string());
         const std::string name(text.at("file_name").as_string());
         std::size_t references = 0;
-        for (const Json& line : call("evidence.whole_text", {{"piece_id", piece}}).at("lines").as_array()) {
+        const Json whole = call("evidence.whole_text", {{"piece_id", piece}});
+        for (const Json& line : whole.at("lines").as_array()) {
             std::string shown;
             for (const Json& sentence : line.at("sentences").as_array())
                 shown += sentence.at("text").as_string();
@@ -131,7 +132,8 @@ TEST_F(TextsOfOneScript, WhatWasConfirmedInOneIsOfferedInTheNext)
     // Nothing is confirmed by being offered.
     EXPECT_NE(review(thread).at("claims").at(0).at("status"), "VERIFICADO");
     call("evidence.claims_known_confirm", {{"reviewer_name", "Ana"}, {"claims", known}});
-    for (const Json& claim : review(thread).at("claims").as_array())
+    const Json signable = review(thread);
+    for (const Json& claim : signable.at("claims").as_array())
         EXPECT_EQ(claim.at("status"), "VERIFICADO");
 
     // Another passage is other evidence.

@@ -721,6 +721,11 @@ export type CatchUpArgs = {
     changes: TextChanges;
 };
 
+export type ChangedSentence = {
+    here: string;
+    there: string;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -894,6 +899,10 @@ export type ClaimUnlinkArgs = {
 export type ClaimUpdateArgs = {
     id: string;
     patch: ClaimPatch;
+};
+
+export type ClaimsDeleteArgs = {
+    ids: string[];
 };
 
 export type ClaimsToFind = {
@@ -1164,6 +1173,10 @@ export type ContrastFix = {
 };
 
 export type ContrastKind = "TEXT" | "GRAPHIC";
+
+export type CopyTextArgs = {
+    text: string;
+};
 
 export type CorrectionsSeenArgs = {
     session_id: string;
@@ -2516,7 +2529,6 @@ export type IdeaPatch = {
 };
 
 export type IdeaSource = {
-    validation_status: SourceValidationStatus;
     id: string;
     title: string;
     journal: string | null;
@@ -2525,6 +2537,7 @@ export type IdeaSource = {
     pmid: string | null;
     canonical_url: string;
     notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
     last_checked_at: string;
 };
 
@@ -2774,6 +2787,37 @@ export type KitDerivation = {
     body_font: ResolvedFont;
     footer_text: string;
     tokens: unknown;
+};
+
+export type KnownClaim = {
+    claim_id: string;
+    text: string;
+    seen_at: string;
+    place: string;
+    passages: KnownPassage[];
+    decisions: KnownDecision[];
+};
+
+export type KnownClaimsArgs = {
+    piece_id: string;
+};
+
+export type KnownClaimsConfirmArgs = {
+    reviewer_name: string;
+    claims: KnownClaim[];
+};
+
+export type KnownDecision = {
+    finding_id: string;
+    message: string;
+    note: string;
+};
+
+export type KnownPassage = {
+    source_id: string;
+    source_title: string;
+    relation: EvidenceRelation;
+    quote: string;
 };
 
 export type LeavingLine = {
@@ -3120,6 +3164,11 @@ export type ModelRow = {
     recommended: boolean;
 };
 
+export type NameSourcesArgs = {
+    piece_id: string;
+    source_ids: string[];
+};
+
 export type NewProject = {
     name: string;
     description?: string;
@@ -3401,13 +3450,13 @@ export type PiecePatch = {
 };
 
 export type PieceReview = {
-    text_blocking: string[];
-    source_ids: string[];
     id: string;
     piece_id: string;
     status: ReviewStatus;
     claims: Claim[];
+    source_ids: string[];
     piece_findings: ReviewFinding[];
+    text_blocking: string[];
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
@@ -3869,6 +3918,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    reference_ids: string[];
     resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
@@ -3902,7 +3952,6 @@ export type PublicationDeckArgs = {
 };
 
 export type PublicationExport = {
-    replies: string[];
     title: string;
     kind_label: string;
     platform_label: string;
@@ -3910,6 +3959,7 @@ export type PublicationExport = {
     file_name: string;
     content: string;
     publishable: string;
+    replies: string[];
     items: MeasuredBlock[];
     references: string[];
     coi_statements: string[];
@@ -4508,6 +4558,12 @@ export type ScriptBlockInput = {
 };
 
 export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "EVIDENCE_LIMITS" | "CLOSING" | "CALL_TO_ACTION" | "NOTE" | "FREE";
+
+export type ScriptChanges = {
+    script_id: string | null;
+    script_title: string;
+    sentences: ChangedSentence[];
+};
 
 export type ScriptComment = {
     id: string;
@@ -5593,6 +5649,11 @@ export type Typography = {
 
 export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
+export type UnnamedSource = {
+    id: string;
+    reference: string;
+};
+
 export type UnreadExport = {
     file: string;
     job: Job | null;
@@ -5779,8 +5840,8 @@ export type WaveformRef = {
 };
 
 export type WholeText = {
-    unnamed_sources: UnnamedSource[];
     lines: LeavingLine[];
+    unnamed_sources: UnnamedSource[];
     gone: string[];
 };
 
@@ -5926,13 +5987,10 @@ export type Methods = {
     "dev.ai_prepare": { args: AiRequest; result: PendingAiRequest };
     "dev.ai_run": { args: TokenArg; result: AiResponse };
     "dev.pause": { args: PauseArgs; result: Job };
+    "dialog.copy_text": { args: CopyTextArgs; result: boolean };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "dialog.show_file": { args: ShowFileArgs; result: null };
-    "dialog.copy_text": {
-        args: { text: string };
-        result: boolean;
-    };
     "editorial.adapt": { args: ScriptAdaptArgs; result: PlatformAdaptation };
     "editorial.ai_prepare": { args: EditorialAiPrepareArgs; result: PendingAiRequest };
     "editorial.ai_run": { args: TokenArg; result: EditorialAiResult };
@@ -5981,33 +6039,21 @@ export type Methods = {
     "editorial.publication_export_save": { args: PublicationExportSaveArgs; result: PublicationExportSaved };
     "editorial.publication_family": { args: PublicationIdArg; result: PublicationFamilyMember[] };
     "editorial.publication_gate": { args: PublicationIdArg; result: PublicationGate };
-    "editorial.publications_behind": {
-        args: Record<string, never>;
-        result: string[];
-    };
-    "editorial.publication_script_accept": {
-        args: PublicationIdArg;
-        result: ScriptChanges;
-    };
-    "editorial.publication_script_changes": {
-        args: PublicationIdArg;
-        result: ScriptChanges;
-    };
-    "editorial.publication_unarchive": {
-        args: PublicationIdArg;
-        result: Publication;
-    };
     "editorial.publication_get": { args: PublicationIdArg; result: Publication };
     "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
     "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
     "editorial.publication_save": { args: PublicationSaveArgs; result: Publication };
+    "editorial.publication_script_accept": { args: PublicationIdArg; result: ScriptChanges };
+    "editorial.publication_script_changes": { args: PublicationIdArg; result: ScriptChanges };
     "editorial.publication_set_deck": { args: PublicationDeckArgs; result: Publication };
     "editorial.publication_set_kind": { args: PublicationKindArgs; result: Publication };
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
+    "editorial.publication_unarchive": { args: PublicationIdArg; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
     "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
+    "editorial.publications_behind": { args: Record<string, never>; result: string[] };
     "editorial.publications_find": { args: PublicationSearchArgs; result: string[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -6031,18 +6077,6 @@ export type Methods = {
     "evidence.ai_status": { args: Record<string, never>; result: EvidenceAiStatus };
     "evidence.alert_ack": { args: AlertAckArgs; result: GuardianAlert };
     "evidence.claim_confirm": { args: ClaimConfirmArgs; result: Claim };
-    "evidence.claims_delete": {
-        args: { ids: string[] };
-        result: number;
-    };
-    "evidence.claims_known_confirm": {
-        args: { reviewer_name: string; claims: KnownClaim[] };
-        result: Claim[];
-    };
-    "evidence.claims_known": {
-        args: { piece_id: string };
-        result: KnownClaim[];
-    };
     "evidence.claim_create": { args: ClaimCreateArgs; result: Claim };
     "evidence.claim_delete": { args: IdArg; result: boolean };
     "evidence.claim_finding_resolve": { args: ClaimFindingResolveArgs; result: Claim };
@@ -6050,7 +6084,10 @@ export type Methods = {
     "evidence.claim_places": { args: IdArg; result: ClaimPlace[] };
     "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
+    "evidence.claims_delete": { args: ClaimsDeleteArgs; result: number };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_known": { args: KnownClaimsArgs; result: KnownClaim[] };
+    "evidence.claims_known_confirm": { args: KnownClaimsConfirmArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
@@ -6083,14 +6120,11 @@ export type Methods = {
     "evidence.source_resolve": { args: IdentifierArg; result: SourceRecord };
     "evidence.source_revalidate": { args: IdArg; result: RevalidationOutcome };
     "evidence.source_search": { args: SourceSearchArgs; result: SourceSearchResult };
+    "evidence.sources_name": { args: NameSourcesArgs; result: WholeText };
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };
     "evidence.whole_text": { args: PieceArg; result: WholeText };
-    "evidence.sources_name": {
-        args: NameSourcesArgs;
-        result: WholeText;
-    };
     "identity.get": { args: Record<string, never>; result: Identity };
     "identity.update": { args: IdentityUpdateArgs; result: Identity };
     "jobs.cancel": { args: IdArg; result: Job };
@@ -6326,11 +6360,3 @@ export type JobResults = {
     "privacy.scan_export": ExportScanSummary;
     "privacy.scan_frames": ExportScanSummary;
 };
-
-export type NameSourcesArgs = { piece_id: string; source_ids: string[] };
-export type UnnamedSource = { id: string; reference: string };
-export type KnownPassage = { source_id: string; source_title: string; relation: EvidenceRelation; quote: string };
-export type KnownDecision = { finding_id: string; message: string; note: string };
-export type KnownClaim = { claim_id: string; text: string; seen_at: string; place: string; passages: KnownPassage[]; decisions: KnownDecision[] };
-export type ChangedSentence = { here: string; there: string };
-export type ScriptChanges = { script_id: string | null; script_title: string; sentences: ChangedSentence[] };
