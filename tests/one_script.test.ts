@@ -50,19 +50,19 @@ async function writeScript() {
     return script.id;
 }
 
-// In which somebody says the script, three seconds for each sentence.
+// In which somebody says the script, a second for each sentence.
 async function record() {
-    const session = await backend.call("media.dev_fixture_session", { seconds: 27 });
+    const session = await backend.call("media.dev_fixture_session", { seconds: 9 });
     const [transcript] = await backend.call("store.transcripts", { key: "session_id", value: session.id });
     const segments = effects.map(([text], index) => {
-        const start_ns = index * 3e9;
+        const start_ns = index * 1e9;
         const words = text.split(" ").map((word, place, { length }) => ({
             text: word,
-            start_ns: start_ns + Math.round((place * 2.8e9) / length),
-            end_ns: start_ns + Math.round(((place + 1) * 2.8e9) / length),
+            start_ns: start_ns + Math.round((place * 0.9e9) / length),
+            end_ns: start_ns + Math.round(((place + 1) * 0.9e9) / length),
             probability: 1,
         }));
-        return { id: "", start_ns, end_ns: start_ns + 2.8e9, text, words, edited: false, speaker: null };
+        return { id: "", start_ns, end_ns: start_ns + 0.9e9, text, words, edited: false, speaker: null };
     });
     await backend.call("analysis.transcript_save", { ...transcript, segments });
     return session.id;
@@ -75,7 +75,7 @@ test("what was confirmed in one piece takes three clicks in the next", { timeout
         backend
             .call("media.edl_create", {
                 session_id: session,
-                range: { start_ns: from * 3e9, end_ns: to * 3e9 },
+                range: { start_ns: from * 1e9, end_ns: to * 1e9 },
                 aspect: "VERTICAL9X16",
                 title,
             })
@@ -123,6 +123,7 @@ test("what was confirmed in one piece takes three clicks in the next", { timeout
         let clicks = 0;
         if (index > 0) {
             const known = page.getByRole("region", { name: "Afirmaciones que ya confirmaste" });
+            await known.waitFor();
             for (const { text } of claims)
                 expect(await known.getByText(text, { exact: true }).count()).toBe(1);
             await known.getByLabel("Quién confirma").fill("Dra. Gil");
