@@ -473,7 +473,8 @@ TEST_F(Reviews, CountWhatThisPieceShowsUnmasked)
         piece.session_id = "r";
         piece.edl_id = "e";
     });
-    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "r"};
+    store::save(context, RecordingSession{.id = "r", .tracks = {{.id = "t", .width = 1920, .height = 1080}}});
+    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "r", .width = 1920, .height = 1080};
     const auto blocking_with = [&](EdlTrackKind kind, const EdlItemKind& item) {
         edl.tracks.push_back({.kind = kind, .items = {{.timeline = {0, 2 * SECOND}, .kind = item}}});
         store::save(context, edl);
@@ -482,7 +483,48 @@ TEST_F(Reviews, CountWhatThisPieceShowsUnmasked)
     EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {SECOND, 3 * SECOND}}),
               0);
     EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {0, 2 * SECOND}}), 1);
-    EXPECT_EQ(blocking_with(EdlTrackKind::MASKS, MaskItem{.privacy_finding_id = "f"}), 0);
+    const std::vector<Keyframe> start = {{0, 0}};
+    const std::vector<Keyframe> length = {{0, 1}};
+    EXPECT_EQ(blocking_with(EdlTrackKind::MASKS, MaskItem{.x = start, .y = start, .w = length, .h = length}),
+              0);
+}
+
+TEST_F(Reviews, AskAgainForAPatientWhoCameAfterTheReason)
+{
+    const auto find = [&](const std::string& id, const std::string& fingerprint, const std::string& at) {
+        store::save(context, PrivacyFinding{.id = id,
+                                            .subject_type = "script",
+                                            .subject_id = "s",
+                                            .severity = PrivacySeverity::MEDIUM,
+                                            .rule = "AGE",
+                                            .created_at = at});
+        context.database.execute(
+            "INSERT INTO privacy_finding_meta (finding_id, fingerprint, subject_type, subject_id) VALUES (?, "
+            "?, 'script', 's')",
+            id, fingerprint);
+    };
+    const auto is_asked = [&](const std::string& changed_at) {
+        store::update<Script>(context, "s", [&](Script& script) { script.updated_at = changed_at; });
+        const auto findings = review().piece_findings;
+        const auto found = std::ranges::find(findings, "PERSONAL_DATA_REVIEW", &ReviewFinding::id);
+        return found != findings.end() && !found->resolved;
+    };
+    const std::string before = "2020-01-01T00:00:00Z";
+    const std::string after = "2100-01-01T00:00:00Z";
+    find("a", "uno", before);
+    EXPECT_TRUE(is_asked(after));
+    call("evidence.piece_finding_resolve",
+         R"({"piece_id":"p","finding_id":"PERSONAL_DATA_REVIEW","resolved":true,"note":"Lo ha firmado"})");
+    EXPECT_FALSE(is_asked(after));
+    find("b", "otro", after);
+    EXPECT_TRUE(is_asked(after));
+    // It was there to be read when somebody gave the reason.
+    EXPECT_FALSE(is_asked(before));
+    // Earlier versions kept no more than the reason.
+    context.database.execute("UPDATE evidence_piece_findings SET settled = NULL");
+    EXPECT_TRUE(is_asked(after));
+    store::remove<PrivacyFinding>(context, "b");
+    EXPECT_FALSE(is_asked(after));
 }
 
 TEST_F(Reviews, KeepAPieceExcludedUntilAnotherDecision)

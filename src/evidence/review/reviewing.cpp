@@ -4,6 +4,7 @@
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/shown_data.h"
 #include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
@@ -341,6 +342,14 @@ void add_limitations(Queries& database, Reviewed& reviewed)
         !sessions::latest_transcript_id(database, *piece.session_id))
         limitations.emplace_back("La grabación no está transcrita: nadie ha buscado en lo que se oye ni "
                                  "afirmaciones ni datos personales.");
+    if (reviewed.content.edl && pieces::is_video(piece.kind))
+        limitations.emplace_back(
+            unsearched_tracks(database, *reviewed.content.edl).empty()
+                ? "En la imagen de la grabación puede haber datos personales que se vean un momento o que no "
+                  "se "
+                  "hayan sabido leer: mira el vídeo entero."
+                : "Nadie ha buscado datos personales en toda la imagen de la grabación: hazlo en «Datos», en "
+                  "Montaje, o mira el vídeo entero.");
     limitations.emplace_back(
         "La detección de afirmaciones es automática y puede omitir frases: revisa el texto "
         "completo de la pieza.");

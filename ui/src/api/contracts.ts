@@ -2336,6 +2336,8 @@ export type GuardianCheckSummary = {
     new_alerts: number;
     checked_at: string;
     partial: number;
+    refused: number;
+    not_found: number;
 };
 
 export type GuardianOverview = {
@@ -2885,6 +2887,7 @@ export type LogoAsset = {
     source_url: string | null;
     notes: string[];
     present: boolean;
+    problem: string | null;
 };
 
 export type LogoChoice = 
@@ -3039,6 +3042,7 @@ export type MaskItem = {
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskItemInput = {
@@ -3051,6 +3055,7 @@ export type MaskItemInput = {
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskProposal = {
@@ -3213,10 +3218,17 @@ export type NoveltiesRefreshArgs = {
     force?: boolean;
 };
 
+export type NoveltiesSeenArgs = {
+    until: string;
+};
+
 export type NoveltiesSummary = {
     areas: string[];
     articles: number;
     guidelines: number;
+    unseen: number;
+    searches: number;
+    answered: number;
     last_success_at: string | null;
     offline_mode: boolean;
 };
@@ -3226,6 +3238,7 @@ export type NoveltiesView = {
     auto_refresh: boolean;
     note: string;
     last_success_at: string | null;
+    seen_until: string;
     areas: NoveltyAreaView[];
     articles: NoveltyItem[];
     guidelines: NoveltyItem[];
@@ -3267,6 +3280,7 @@ export type NoveltyItem = {
     publication_types: string[];
     text_availability: TextAvailability;
     notices: SourceNotice[];
+    first_seen_at: string;
     found_by: number[];
     idea_id?: string | null;
 };
@@ -4950,6 +4964,18 @@ export type ShowFileArgs = {
     path: string;
 };
 
+export type ShownDatum = {
+    finding_id: string;
+    times: TimeRange[];
+    open: TimeRange[];
+    is_known: boolean;
+};
+
+export type ShownInPiece = {
+    data: ShownDatum[];
+    unsearched: string[];
+};
+
 export type SignArgs = {
     piece_id: string;
     decision: ReviewDecision;
@@ -6160,6 +6186,7 @@ export type Methods = {
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
+    "library.novelties_seen": { args: NoveltiesSeenArgs; result: boolean };
     "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
     "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
     "library.novelty_sightings": { args: NoveltySightingsArgs; result: NoveltySighting[] };
@@ -6262,6 +6289,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.shown_data": { args: PieceArg; result: ShownInPiece };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };

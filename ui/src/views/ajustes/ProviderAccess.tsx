@@ -20,7 +20,6 @@ function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormPr
     const [key, setKey] = useState("");
     const save = useAction(async () => {
         await rpc("ai.key_set", { provider_id: id, key });
-        useTests.setState({ [id]: undefined });
         notify.ok("Clave guardada", "Queda en el almacén de secretos del sistema; no se volverá a mostrar.");
         onDone();
     });
@@ -101,8 +100,10 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
             `${config.label} (${labelOf(aiTiers, result.model)}) respondió en ${result.latency_ms} ms.`,
         );
     }
-    // Another key stands there, or none.
+    // Another key stands there, or none, and nobody has tried it.
     function closeKey() {
+        useTests.setState({ [id]: undefined });
+        setLast(null);
         test.forgetFailure();
         setIsKeyOpen(false);
         keyButton.current?.focus();
