@@ -11,7 +11,8 @@ namespace vellamor::scripts
 // "Escena 2", "Tramo 0:00–1:30" and the names of a publication's parts.
 static bool is_numbered_part(std::string_view title)
 {
-    constexpr std::string_view PARTS[] = {"escena", "tramo", "elemento", "lamina", "seccion", "apartado"};
+    constexpr std::string_view PARTS[] = {"escena",  "tramo",    "elemento", "lamina",
+                                          "seccion", "apartado", "parte"};
     const std::size_t end = std::min(title.find(' '), title.size());
     return std::ranges::find(PARTS, title.substr(0, end)) != std::end(PARTS) &&
            text::runs_of(title.substr(end), text::is_letter).empty();

@@ -6,7 +6,9 @@
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"
 #include "evidence/claims/runs.h"
+#include "evidence/claims/sentences.h"
 #include "evidence/references/references.h"
+#include "evidence/review/signed_speech.h"
 
 #include <set>
 
@@ -93,14 +95,14 @@ std::string key_of(const MarkedSentence& sentence)
     return text::join(text::split_white_space(sentence.text), " ");
 }
 
-// Nothing where no signature has kept any.
-std::optional<std::vector<std::string>> signed_sentences(Queries& database, const std::string& piece_id)
+// The last that has kept what left.
+std::optional<ReviewEvent> last_signature(Queries& database, const std::string& piece_id)
 {
-    const auto kept = database.query_first<std::string>(
-        "SELECT sentences FROM evidence_signed_texts JOIN review_events ON id = review_event_id "
+    const auto id = database.query_first<std::string>(
+        "SELECT id FROM evidence_signed_texts JOIN review_events ON id = review_event_id "
         "WHERE piece_id = ? ORDER BY data ->> 'signed_at' DESC LIMIT 1",
         piece_id);
-    return kept ? std::optional(from_json<std::vector<std::string>>(*kept)) : std::nullopt;
+    return id ? store::find<ReviewEvent>(database, *id) : std::nullopt;
 }
 
 }
@@ -120,26 +122,34 @@ static std::set<std::string> in_a_long_list(Queries& database, const std::vector
 static void mark_what_is_new(Queries& database, const ContentPiece& piece,
                              const std::vector<Leaving>& leaving, WholeText& text)
 {
-    const auto before = signed_sentences(database, piece.id);
-    if (!before)
+    const auto signature = last_signature(database, piece.id);
+    if (!signature)
         return;
-    const std::set<std::string> known(before->begin(), before->end());
-    const auto listed =
-        pieces::is_publication(piece.kind) ? in_a_long_list(database, leaving) : std::set<std::string>();
+    const auto before = sentences_of_signature(database, signature->id).value_or(std::vector<std::string>());
+    const SignedSpeech speech(database, *signature, piece);
+    const std::set<std::string> known(before.begin(), before.end());
     const auto was_listed = [&](const LeavingLine& line) {
         const auto source = line.part == LeavingPart::REFERENCE && pieces::is_publication(piece.kind)
                                 ? store::find<SourceRecord>(database, line.id)
                                 : std::nullopt;
         return source && known.contains(key_of({format_vancouver(*source)}));
     };
-    std::set<std::string> now = listed;
+    std::set<std::string> now =
+        pieces::is_publication(piece.kind) ? in_a_long_list(database, leaving) : std::set<std::string>();
+    std::set<std::string> heard;
     for (LeavingLine& line : text.lines)
         for (MarkedSentence& sentence : line.sentences) {
-            sentence.is_new = !known.contains(key_of(sentence)) && !was_listed(line);
+            const bool is_heard = line.part == LeavingPart::SPEECH;
+            sentence.is_new = !known.contains(key_of(sentence)) && !was_listed(line) &&
+                              !(is_heard && speech.is_mere_correction(sentence.text, true));
             now.insert(key_of(sentence));
+            if (is_heard)
+                heard.insert(sentence_key(sentence.text));
         }
-    std::ranges::copy_if(*before, std::back_inserter(text.gone),
-                         [&](const std::string& sentence) { return !now.contains(sentence); });
+    std::ranges::copy_if(before, std::back_inserter(text.gone), [&](const std::string& sentence) {
+        return !now.contains(sentence) &&
+               !speech.is_mere_correction(sentence, heard.contains(sentence_key(sentence)));
+    });
 }
 
 static bool is_backed_by(const Claim& claim, const std::string& source_id)

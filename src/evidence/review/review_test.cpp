@@ -1,4 +1,5 @@
 #include "core/hash.h"
+#include "core/settings.h"
 #include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/decks.h"
@@ -298,6 +299,55 @@ TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
     write("La píldora no engorda. Tampoco adelgaza a nadie.");
     EXPECT_FALSE(review().human_approved);
     EXPECT_EQ(review().claims.size(), 2);
+}
+
+// What the transcript says of itself may be newer than the signature, and earlier versions then looked for
+// claims again.
+TEST_F(Reviews, OfAFilmEndWithWhatACorrectionMakesItClaim)
+{
+    const auto hear = [&](const std::vector<std::string>& sentences, const std::string& moment) {
+        TimecodedTranscript transcript = transcript_of(sentences);
+        transcript.updated_at = moment;
+        store::save(context, transcript);
+    };
+    const auto marked = [&] {
+        const auto text = call<WholeText>("evidence.whole_text", R"({"piece_id":"p"})");
+        std::string marked;
+        for (const LeavingLine& line : text.lines)
+            for (const MarkedSentence& sentence : line.sentences)
+                if (sentence.is_new)
+                    marked += text::trim(sentence.text);
+        for (const std::string& sentence : text.gone)
+            marked += "-" + sentence;
+        return marked;
+    };
+    hear({"Buenos dias a todos.", "La sal aumenta la tensión arterial."}, "2026-01-01T00:00:00Z");
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.session_id = "s"; });
+    ASSERT_EQ(review().claims.size(), 1);
+    call<Json>("evidence.claim_delete", to_json(Json{{"id", review().claims[0].id}}));
+    sign();
+    context.database.execute("DELETE FROM evidence_excluded_sentences");
+    hear({"Buenos dias a todos.", "La sal aumenta la tensión arterial."}, "2099-01-01T00:00:00Z");
+    EXPECT_TRUE(review().human_approved);
+
+    store::save(context, Claim{.id = "later",
+                               .piece_id = "p",
+                               .media_time_range = TimeRange{0, SECOND},
+                               .session_id = "s",
+                               .text = "La sal aumenta la tensión arterial.",
+                               .created_at = "2099-01-01T00:00:00Z"});
+    EXPECT_FALSE(review().human_approved);
+    // An earlier version did it.
+    settings::set(context, "evidence.needless_claims_until", std::string("2099-01-02"));
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_FALSE(store::find<Claim>(context, "later"));
+
+    hear({"Buenos días a todos.", "La sal aumenta la tensión arterial."}, "2099-01-02T00:00:00Z");
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_EQ(marked(), "");
+    hear({"Buenos días a todos.", "La sal reduce la tensión arterial."}, "2099-01-03T00:00:00Z");
+    EXPECT_EQ(marked(), "La sal reduce la tensión arterial.-La sal aumenta la tensión arterial.");
+    EXPECT_FALSE(review().human_approved);
 }
 
 TEST_F(Reviews, HandOnNoDossierThatNamesAPatient)

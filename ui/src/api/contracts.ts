@@ -385,6 +385,7 @@ export type BackupRestoreResult = {
     media_conflicts: string[];
     broken: BrokenReference[];
     to_sign_again: number | null;
+    other_settings: string[];
 };
 
 export type BackupSummary = {
@@ -562,6 +563,7 @@ export type BrandState = {
     exact_frame_available: boolean;
     registry_notice: string;
     max_chunk_bytes: number;
+    missing_fonts: string[];
 };
 
 export type BrandVoice = {
@@ -1342,7 +1344,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -2245,6 +2247,10 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FolderArg = {
+    dir: string;
+};
+
 export type FontChoice = 
     | { source: "BUILTIN" } & BuiltinFont
     | { source: "IMPORTED" } & ImportedFontChoice;
@@ -2843,6 +2849,7 @@ export type LibrarySearchArgs = {
     status?: WorkflowStatus | null;
     tag?: string | null;
     limit?: number | null;
+    asker?: string | null;
 };
 
 export type LibrarySearchHit = {
@@ -3743,11 +3750,13 @@ export type ProjectPurgeArgs = {
     id: string;
     confirm_name: string;
     confirm_phrase: string;
+    root_present?: boolean | null;
 };
 
 export type ProjectRelocateArgs = {
     id: string;
     new_root: string;
+    takes_over?: boolean;
 };
 
 export type ProjectUpdateArgs = {
@@ -5685,6 +5694,13 @@ export type UnreadExport = {
     job: Job | null;
 };
 
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
+
 export type UntrustedSection = {
     label: string;
     content: string;
@@ -6183,6 +6199,7 @@ export type Methods = {
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
     "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
+    "library.is_of_other_library": { args: FolderArg; result: boolean };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };

@@ -27,7 +27,7 @@ export const scriptStatuses: Record<ScriptStatus, string> = {
 
 const PARTS =
     "apertura|asunto|cierre|conclusion|contexto|desarrollo|despedida|entradilla|evidencia|explicacion|gancho|hilo|introduccion|lamina 1 · portada|laminas|limites|limites y matices|llamada a la accion|mensaje para casa|paso a paso|portada|post|preencabezado|pregunta|presentacion|que dice la evidencia|resumen|tesis|texto|toma unica";
-const NUMBERED = String.raw`(escena|tramo|elemento|lamina|seccion|apartado)(?!\S)\P{L}*`;
+const NUMBERED = String.raw`(escena|tramo|elemento|lamina|seccion|apartado|parte)(?!\S)\P{L}*`;
 const GIVEN = new RegExp(`^(${PARTS}|${NUMBERED}|)$`, "u");
 
 // Whether a scene's title says something to readers: "Cierre" and "Escena 2" come from the program. The backend
