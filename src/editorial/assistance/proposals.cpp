@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "domain/profiles.h"
 #include "domain/script_text.h"
+#include "domain/spanish/figures/amounts.h"
 #include "editorial/assistance/prompts.h"
 #include "editorial/documents/references.h"
 #include "editorial/documents/script_export.h"
@@ -390,7 +391,7 @@ ScriptReply judge_reply(const ReplyOut& answer, const Asked& asked, const std::s
     if (!figures.empty())
         reply.warnings.push_back(
             fmt::format("La propuesta incluye cifras que no están en tu guion ({}): compruébalas o quítalas.",
-                        list_figures(figures)));
+                        fmt::join(figures, ", ")));
     if (reply.kind == CommentKind::HOSTILE)
         reply.warnings.emplace_back("El comentario parece hostil: la recomendación es no responder.");
     return {std::move(reply), model};

@@ -8,7 +8,7 @@
 #include "domain/records/kinds.h"
 #include "domain/script_text.h"
 #include "domain/spanish/claims/phrases.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "editorial/publications/storage.h"
 
 #include <algorithm>
@@ -40,7 +40,7 @@ std::vector<Sentence> read_sentences(const Script& script)
 {
     std::vector<Sentence> sentences;
     for (const auto& [text, scene, block] : scripts::passages(script))
-        for (const std::string_view sentence : claims::split_sentences(text))
+        for (const std::string_view sentence : prose::statements(text))
             sentences.push_back(read_sentence(sentence));
     return sentences;
 }

@@ -2,7 +2,7 @@
 
 #include "core/text.h"
 #include "domain/pieces.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "evidence/claims/decisions.h"
 #include "evidence/claims/rules.h"
 #include "evidence/claims/runs.h"
@@ -26,7 +26,7 @@ std::vector<MarkedSentence> sentences_of(const LeavingText& text)
         return {{text.text}};
     const std::string_view whole = text.text;
     std::size_t start = 0;
-    for (const std::string_view sentence : claims::split_sentences(whole)) {
+    for (const std::string_view sentence : prose::statements(whole)) {
         const auto end = static_cast<std::size_t>(sentence.data() + sentence.size() - whole.data());
         sentences.push_back({std::string(whole.substr(start, end - start))});
         start = end;

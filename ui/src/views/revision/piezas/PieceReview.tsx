@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from "react";
 import { Link } from "react-router";
 import type { PieceReview as Review } from "../../../api/contracts";
+import { Behind } from "../../../features/behind/Behind";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { Reasons } from "../../../features/review/Clearance";
 import { useEndReason } from "../../../features/review/endedApprovals";
@@ -96,6 +97,7 @@ export function PieceReview({ id }: { id: string }) {
                                 />
                             </div>
                         )}
+                        {piece.data && <Behind session={piece.data.session_id} pieces={[id]} />}
                         {piece.data &&
                             pieceKinds[piece.data.kind].medium === "text" &&
                             piece.data.script_id && <ScriptChanges piece={id} />}
