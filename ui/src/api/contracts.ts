@@ -723,6 +723,16 @@ export type CatchUpArgs = {
     changes: TextChanges;
 };
 
+export type ChangedSentence = {
+    here: string;
+    there: string;
+};
+
+export type ChangedWords = {
+    before: string;
+    now: string;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -898,6 +908,10 @@ export type ClaimUpdateArgs = {
     patch: ClaimPatch;
 };
 
+export type ClaimsDeleteArgs = {
+    ids: string[];
+};
+
 export type ClaimsToFind = {
     count: number;
     approved: PieceName[];
@@ -963,6 +977,7 @@ export type ClipCandidate = {
     status: CandidateStatus;
     claim_ids: string[];
     created_at: string;
+    given_titles?: string[] | null;
 };
 
 export type ClipEvaluation = {
@@ -1167,6 +1182,10 @@ export type ContrastFix = {
 
 export type ContrastKind = "TEXT" | "GRAPHIC";
 
+export type CopyTextArgs = {
+    text: string;
+};
+
 export type CorrectionsSeenArgs = {
     session_id: string;
     ids: string[];
@@ -1331,7 +1350,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -2532,6 +2551,7 @@ export type IdeaSource = {
     pmid: string | null;
     canonical_url: string;
     notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
     last_checked_at: string;
 };
 
@@ -2783,6 +2803,37 @@ export type KitDerivation = {
     tokens: unknown;
 };
 
+export type KnownClaim = {
+    claim_id: string;
+    text: string;
+    seen_at: string;
+    place: string;
+    passages: KnownPassage[];
+    decisions: KnownDecision[];
+};
+
+export type KnownClaimsArgs = {
+    piece_id: string;
+};
+
+export type KnownClaimsConfirmArgs = {
+    reviewer_name: string;
+    claims: KnownClaim[];
+};
+
+export type KnownDecision = {
+    finding_id: string;
+    message: string;
+    note: string;
+};
+
+export type KnownPassage = {
+    source_id: string;
+    source_title: string;
+    relation: EvidenceRelation;
+    quote: string;
+};
+
 export type LeavingLine = {
     part: LeavingPart;
     sentences: MarkedSentence[];
@@ -2818,6 +2869,7 @@ export type LibrarySearchHit = {
     tags: string[];
     kind: PieceKind | null;
     updated_at: string | null;
+    at_ns?: number | null;
 };
 
 export type LibraryTree = {
@@ -3131,6 +3183,11 @@ export type ModelRow = {
     recommended: boolean;
 };
 
+export type NameSourcesArgs = {
+    piece_id: string;
+    source_ids: string[];
+};
+
 export type NewProject = {
     name: string;
     description?: string;
@@ -3368,8 +3425,8 @@ export type PieceBehind = {
     edl_id: string;
     title: string;
     is_signed: boolean;
-    corrections: number;
-    has_removed: boolean;
+    corrections: ChangedWords[];
+    removed: TimeRange[];
     by_hand: string[];
     locked_track: string | null;
 };
@@ -3425,7 +3482,9 @@ export type PieceReview = {
     piece_id: string;
     status: ReviewStatus;
     claims: Claim[];
+    source_ids: string[];
     piece_findings: ReviewFinding[];
+    text_blocking: string[];
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
@@ -3456,7 +3515,7 @@ export type PieceView = {
 
 export type PiecesBehindArgs = {
     session_id: string;
-    changes: TextChanges;
+    changes?: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -3889,6 +3948,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    reference_ids: string[];
     resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
@@ -3929,6 +3989,7 @@ export type PublicationExport = {
     file_name: string;
     content: string;
     publishable: string;
+    replies: string[];
     items: MeasuredBlock[];
     references: string[];
     coi_statements: string[];
@@ -4527,6 +4588,12 @@ export type ScriptBlockInput = {
 };
 
 export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "EVIDENCE_LIMITS" | "CLOSING" | "CALL_TO_ACTION" | "NOTE" | "FREE";
+
+export type ScriptChanges = {
+    script_id: string | null;
+    script_title: string;
+    sentences: ChangedSentence[];
+};
 
 export type ScriptComment = {
     id: string;
@@ -5362,8 +5429,8 @@ export type TextAnalysis = {
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextChanges = {
-    sentences: string[];
-    removed: TimeRange[];
+    sentences?: string[];
+    removed?: TimeRange[];
 };
 
 export type TextElement = {
@@ -5532,6 +5599,11 @@ export type TranscriptLocation = {
     range: TimeRange;
 };
 
+export type TranscriptRestoreArgs = {
+    session_id: string;
+    version: number;
+};
+
 export type TranscriptSegment = {
     id: string;
     start_ns: number;
@@ -5541,6 +5613,7 @@ export type TranscriptSegment = {
     edited: boolean;
     speaker: string | null;
     heard?: Word[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5552,6 +5625,7 @@ export type TranscriptSegmentInput = {
     edited?: boolean;
     speaker?: string | null;
     heard?: WordInput[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
@@ -5624,10 +5698,22 @@ export type Typography = {
 
 export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
+export type UnnamedSource = {
+    id: string;
+    reference: string;
+};
+
 export type UnreadExport = {
     file: string;
     job: Job | null;
 };
+
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
 
 export type UntrustedSection = {
     label: string;
@@ -5811,6 +5897,7 @@ export type WaveformRef = {
 
 export type WholeText = {
     lines: LeavingLine[];
+    unnamed_sources: UnnamedSource[];
     gone: string[];
 };
 
@@ -5911,6 +5998,7 @@ export type Methods = {
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_restore": { args: TranscriptRestoreArgs; result: TimecodedTranscript };
     "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
     "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
     "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };
@@ -5956,6 +6044,7 @@ export type Methods = {
     "dev.ai_prepare": { args: AiRequest; result: PendingAiRequest };
     "dev.ai_run": { args: TokenArg; result: AiResponse };
     "dev.pause": { args: PauseArgs; result: Job };
+    "dialog.copy_text": { args: CopyTextArgs; result: boolean };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "dialog.show_file": { args: ShowFileArgs; result: null };
@@ -6011,13 +6100,17 @@ export type Methods = {
     "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
     "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
     "editorial.publication_save": { args: PublicationSaveArgs; result: Publication };
+    "editorial.publication_script_accept": { args: PublicationIdArg; result: ScriptChanges };
+    "editorial.publication_script_changes": { args: PublicationIdArg; result: ScriptChanges };
     "editorial.publication_set_deck": { args: PublicationDeckArgs; result: Publication };
     "editorial.publication_set_kind": { args: PublicationKindArgs; result: Publication };
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
+    "editorial.publication_unarchive": { args: PublicationIdArg; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
     "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
+    "editorial.publications_behind": { args: Record<string, never>; result: string[] };
     "editorial.publications_find": { args: PublicationSearchArgs; result: string[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -6048,7 +6141,10 @@ export type Methods = {
     "evidence.claim_places": { args: IdArg; result: ClaimPlace[] };
     "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
+    "evidence.claims_delete": { args: ClaimsDeleteArgs; result: number };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_known": { args: KnownClaimsArgs; result: KnownClaim[] };
+    "evidence.claims_known_confirm": { args: KnownClaimsConfirmArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
@@ -6081,6 +6177,7 @@ export type Methods = {
     "evidence.source_resolve": { args: IdentifierArg; result: SourceRecord };
     "evidence.source_revalidate": { args: IdArg; result: RevalidationOutcome };
     "evidence.source_search": { args: SourceSearchArgs; result: SourceSearchResult };
+    "evidence.sources_name": { args: NameSourcesArgs; result: WholeText };
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };

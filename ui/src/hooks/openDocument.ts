@@ -72,7 +72,8 @@ export class OpenDocument<Value> {
     #lastLabel = "";
     // While the backend changes the record nobody else does.
     isLocked = false;
-    // What was typed then all the same. It joins what comes back, which counts where both have changed the same.
+    // What the user has typed while the record was locked. It is merged into what the backend returns; where both have
+    // changed the same place, the backend's text stays.
     #meanwhile: { label: string; place?: string; before: Value; value: Value } | null = null;
     readonly #listeners = new Set<() => void>();
     readonly saver: ReturnType<typeof saverOf>;
@@ -182,19 +183,23 @@ export class OpenDocument<Value> {
     }
 
     // For a method that changes the stored record and answers with it: everything is saved first, nobody edits
-    // meanwhile, and the answer is one step.
+    // meanwhile, and the answer is one step, whose number this gives; null if nothing has changed.
     async replace(label: string, call: () => Promise<Value>) {
-        if (this.isLocked || this.value === undefined) return;
+        if (this.isLocked || this.value === undefined) return null;
+        const last = this.lastStep;
+        let made = last;
         await this.#lockedWhile(async () => {
             try {
                 await this.flush();
                 await this.#answer(label, call());
+                made = this.lastStep;
             } catch (failure) {
                 // It may have been stored all the same.
                 void this.refresh();
                 throw failure;
             }
         }).finally(() => this.#catchUp());
+        return made === last ? null : made;
     }
 
     // For a method that is given the value and answers with a changed one, but stores nothing: nobody edits meanwhile.
