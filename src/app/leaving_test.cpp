@@ -310,7 +310,11 @@ TEST_F(AllThatLeaves, ADeckAsksForAPatientInItsPictures)
     setenv("VELLAMOR_TESSERACT", "/bin/false", 1);
     shown.theme.show_logo = true;
     EXPECT_FALSE(is_deck_refused(shown));
-    EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id)).at("unread_pictures"), 1);
+    EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id))
+                  .at("unsearched")
+                  .at(0)
+                  .at("reason"),
+              "FAILED");
 }
 
 TEST_F(AllThatLeaves, ADossierAsksForWhatItAddsToThePiece)
@@ -337,7 +341,8 @@ TEST_F(AllThatLeaves, ADossierAsksForWhatItAddsToThePiece)
     store::remove<Claim>(context, std::string(added.at("id").as_string()));
     EXPECT_FALSE(is_dossier_refused());
     context.database.execute(
-        "INSERT INTO evidence_piece_findings VALUES ('p', 'COI_DISCLOSURE_REQUIRED:i', 1, ?, '')",
+        "INSERT INTO evidence_piece_findings (piece_id, finding_key, resolved, resolution_note, updated_at) "
+        "VALUES ('p', 'COI_DISCLOSURE_REQUIRED:i', 1, ?, '')",
         std::string(PATIENT));
     store::save(context, ConflictDisclosure{.id = "i", .entity = "agua", .statement = "Ninguno."});
     EXPECT_TRUE(is_dossier_refused());

@@ -86,6 +86,21 @@ std::vector<TimeRange> recorded_ranges(const Track& track)
     return joined(track.segments);
 }
 
+Frame picture_size(const RecordingSession& session, const std::string& track_id)
+{
+    const auto track = std::ranges::find(session.tracks, track_id, &Track::id);
+    return track == session.tracks.end() ? Frame()
+                                         : Frame{track->width.value_or(0), track->height.value_or(0)};
+}
+
+std::optional<Frame> screen_size(const RecordingSession& session)
+{
+    for (const Track& track : session.tracks)
+        if (track.kind == TrackKind::SCREEN && !track.segments.empty())
+            return Frame{track.width.value_or(1920), track.height.value_or(1080)};
+    return {};
+}
+
 bool has_picture(const Track& track)
 {
     return track.kind == TrackKind::CAMERA || track.kind == TrackKind::SCREEN;

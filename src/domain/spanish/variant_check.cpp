@@ -1,6 +1,5 @@
 #include "domain/spanish/variant_check.h"
 
-#include "core/text.h"
 #include "domain/spanish/rewritings/comparison.h"
 #include "domain/spanish/rewritings/findings.h"
 #include "domain/spanish/rewritings/judgement.h"
@@ -10,76 +9,6 @@
 
 namespace vellamor
 {
-
-namespace
-{
-
-using Items = std::vector<std::string>;
-
-// Its digits count nothing.
-bool is_address(std::string_view word)
-{
-    return word.find("://") != word.npos || word.find('@') != word.npos || word.starts_with("www.");
-}
-
-}
-
-std::vector<std::string> extract_figures(std::string_view written)
-{
-    std::string text(written);
-    for (const std::string_view word : text::split_white_space(written))
-        if (is_address(word))
-            text.replace(static_cast<std::size_t>(word.data() - written.data()), word.size(), word.size(),
-                         ' ');
-    const std::u32string characters = text::to_characters(text);
-    Items figures;
-    for (std::size_t at = 0; at < characters.size(); ++at) {
-        if (!text::is_digit(characters[at]))
-            continue;
-        std::string figure;
-        for (; at < characters.size(); ++at) {
-            const bool is_point = (characters[at] == U'.' || characters[at] == U',') &&
-                                  at + 1 < characters.size() && text::is_digit(characters[at + 1]);
-            if (!text::is_digit(characters[at]) && !is_point)
-                break;
-            figure += is_point ? '.' : static_cast<char>(characters[at]);
-        }
-        std::size_t next = at;
-        while (next < characters.size() && text::is_white_space(characters[next]))
-            ++next;
-        if (next < characters.size() && characters[next] == U'%')
-            figure += '%';
-        figures.push_back(std::move(figure));
-    }
-    return figures;
-}
-
-std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference)
-{
-    Items unsupported;
-    const Items known = extract_figures(reference);
-    for (const std::string& figure : extract_figures(text))
-        if (std::ranges::find(known, figure) == known.end() &&
-            std::ranges::find(unsupported, figure) == unsupported.end())
-            unsupported.push_back(figure);
-    return unsupported;
-}
-
-std::string list_figures(const std::vector<std::string>& figures)
-{
-    constexpr std::size_t THOUSANDS = 3;
-    std::string list;
-    for (std::string figure : figures) {
-        const std::size_t point = figure.rfind('.');
-        const std::size_t end = std::min(figure.find('%'), figure.size());
-        if (point != figure.npos && (end - point - 1 != THOUSANDS || figure.starts_with("0.")))
-            figure[point] = ',';
-        if (end < figure.size())
-            figure.insert(end, " ");
-        list += (list.empty() ? "" : ", ") + figure;
-    }
-    return list;
-}
 
 namespace
 {

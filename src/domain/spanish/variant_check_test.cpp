@@ -30,16 +30,9 @@ std::string warnings(std::string_view original, std::string_view variant)
     return text::join({found.begin(), found.end()}, "; ");
 }
 
-TEST(VariantCheck, ShowsFiguresAsTheUserWritesThem)
-{
-    EXPECT_EQ(list_figures(extract_figures("Un 3,5%, 1.299 casos, 1.234,5 y 0,125")),
-              "3,5 %, 1.299, 1.234,5, 0,125");
-}
-
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
-    EXPECT_EQ(extract_figures("Un 3,5 %, 1.000.000 en 2024. https://a.es/v?t=7 COVID-19 y 20%, 2,5-3"),
-              (std::vector<std::string>{"3.5%", "1.000.000", "2024", "19", "20%", "2.5", "3"}));
+    EXPECT_EQ(warnings("Es un virus.", "El VPH 16 es un virus (doi:10.1000/123). Mira www.salud.es"), "");
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");
     EXPECT_EQ(warnings("Dura diez minutos y se repite al año.", "Dura 10 minutos y se repite al año."), "");

@@ -3,7 +3,6 @@
 #include "core/text.h"
 #include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/prose.h"
-#include "domain/spanish/variant_check.h"
 #include "domain/wording.h"
 #include "editorial/publications/units.h"
 
@@ -209,14 +208,17 @@ std::optional<HookScore> score_opening(const Units& units)
     return sentences.empty() ? std::nullopt : std::optional(score_hook(sentences[0].text, "user"));
 }
 
-// What somebody measured or counted. A telephone number and a date have digits, and no source.
-std::vector<std::string> figures_to_back(std::string text)
+// What somebody measured or counted. A telephone number and a date have no source, and who says "diez
+// minutos" in words mostly gives advice.
+std::vector<std::string> figures_to_back(std::string_view text)
 {
-    for (const Amount& amount : read_amounts(text))
-        if (amount.kind == AmountKind::LABEL)
-            std::fill(text.begin() + static_cast<std::ptrdiff_t>(amount.start),
-                      text.begin() + static_cast<std::ptrdiff_t>(amount.end), '_');
-    return extract_figures(text);
+    std::vector<std::string> figures;
+    for (const Amount& amount : read_amounts(text)) {
+        const bool has_digits = std::ranges::any_of(amount.text, text::is_digit);
+        if (!amount.is_loose && amount.kind != AmountKind::LABEL && (has_digits || amount.unit == "%"))
+            figures.push_back(amount.text);
+    }
+    return figures;
 }
 
 // Among them are also those that speak for it.
@@ -347,7 +349,7 @@ PublicationCheck check_publication(const JudgedText& judged)
         judge.warn(!figures.empty(), "FIGURES_WITHOUT_SOURCE",
                    fmt::format("El texto incluye cifras ({}) y no hay ninguna fuente vinculada. Vincula la "
                                "fuente de la que proceden.",
-                               list_figures(figures)));
+                               fmt::join(figures, ", ")));
     }
     if (check.opening && check.opening->misleading)
         judge.warn(true, "OPENING_MISLEADING",

@@ -143,6 +143,8 @@ void store_alignment(AppContext& context, Transaction& transaction, StoredPublic
     align_script(publication);
     if (to_json(publication.script) == last)
         return;
+    if (scripts::has_stood(publication.script.updated_at))
+        scripts::keep_text(transaction, publication.script.id, "Autoguardado");
     publication.script.updated_at = now_rfc3339();
     store::save(context, transaction, publication.script);
 }
@@ -157,6 +159,12 @@ void store_piece(AppContext& context, Transaction& transaction, ContentPiece& pi
 
 void store_meta(Transaction& transaction, PublicationMeta& meta)
 {
+    // Signatures may hold as long as it is older than they are.
+    if (const auto stored = find_meta(transaction, meta.piece_id)) {
+        meta.updated_at = stored->updated_at;
+        if (to_json(meta) == to_json(*stored))
+            return;
+    }
     meta.updated_at = now_rfc3339();
     if (meta.created_at.empty())
         meta.created_at = meta.updated_at;

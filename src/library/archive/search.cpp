@@ -2,8 +2,12 @@
 
 #include "core/records/entities.h"
 #include "core/store/search_index.h"
+#include "core/store/store.h"
+#include "core/store/wanted_queries.h"
 #include "core/text.h"
 #include "domain/pieces.h"
+#include "domain/records/kinds.h"
+#include "domain/records/transcripts.h"
 
 #include <algorithm>
 
@@ -66,16 +70,100 @@ std::optional<std::vector<std::string>> ids_with(Queries& database,
     return ids;
 }
 
+// What was found stands between ‹ and ›, with some of the text around it.
+std::optional<std::int64_t> moment_of(const TimecodedTranscript& transcript, std::string_view snippet)
+{
+    constexpr std::string_view OPENS = "‹";
+    const std::size_t opens = snippet.find(OPENS);
+    const std::size_t closes = snippet.find("›");
+    if (opens == std::string_view::npos || closes == std::string_view::npos)
+        return {};
+    std::string_view before = snippet.substr(0, opens);
+    if (constexpr std::string_view LEFT_OUT = "…"; before.starts_with(LEFT_OUT))
+        before.remove_prefix(LEFT_OUT.size());
+    const std::string_view found = snippet.substr(opens + OPENS.size(), closes - opens - OPENS.size());
+
+    std::vector<std::string_view> texts;
+    for (const TranscriptSegment& segment : transcript.segments)
+        texts.emplace_back(segment.text);
+    const std::string whole = text::join(texts, " ");
+    std::size_t place = whole.find(std::string(before) + std::string(found));
+    if (place == std::string::npos)
+        return {};
+    place += before.size();
+    for (const TranscriptSegment& segment : transcript.segments) {
+        if (place >= segment.text.size() + 1) {
+            place -= segment.text.size() + 1;
+            continue;
+        }
+        const std::size_t word =
+            text::split_white_space(std::string_view(segment.text).substr(0, place)).size();
+        return word < segment.words.size() ? segment.words[word].start_ns : segment.start_ns;
+    }
+    return {};
+}
+
+// A publication is found by its title as a piece and by its words as a text. It is one thing, and told once.
+void tell_publications_once(Queries& database, std::vector<projects::SearchHit>& found)
+{
+    for (auto text = found.begin(); text != found.end();) {
+        const auto piece =
+            text->entity_type == "script"
+                ? database.query_first<std::string>(
+                      fmt::format("SELECT id FROM content_pieces WHERE script_id = ? AND {}", IS_PUBLICATION),
+                      text->entity_id)
+                : std::nullopt;
+        const auto same = std::ranges::find_if(found, [&](const projects::SearchHit& hit) {
+            return hit.entity_type == "piece" && hit.entity_id == piece;
+        });
+        if (same == found.end()) {
+            ++text;
+            continue;
+        }
+        // In the better place of both, with the words that were found.
+        same->snippet = text->snippet;
+        if (same < text) {
+            text = found.erase(text);
+        } else {
+            *text++ = std::move(*same);
+            found.erase(same);
+        }
+    }
+}
+
+// The number of each asker's last search.
+class Askers
+{
+public:
+    std::function<bool()> are_waiting(const std::string& asker)
+    {
+        const std::lock_guard lock(mutex);
+        return [this, asker, number = ++last[asker]] {
+            const std::lock_guard lock(mutex);
+            return last[asker] == number;
+        };
+    }
+
+private:
+    std::mutex mutex;
+    std::map<std::string, std::uint64_t> last;
+};
+
 }
 
 std::vector<LibrarySearchHit> search_library(AppContext& context, const LibrarySearchArgs& args)
 {
-    const auto found = projects::search(context,
-                                        {.query = args.query,
-                                         .entity_types = args.entity_types,
-                                         .project_id = args.project_id,
-                                         .limit = args.limit.value_or(USUAL_LIMIT)},
-                                        ids_with(context, args.status, args.tag));
+    static Askers askers;
+    std::optional<WantedQueries> wanted;
+    if (args.asker)
+        wanted.emplace(askers.are_waiting(*args.asker));
+    auto found = projects::search(context,
+                                  {.query = args.query,
+                                   .entity_types = args.entity_types,
+                                   .project_id = args.project_id,
+                                   .limit = args.limit.value_or(USUAL_LIMIT)},
+                                  ids_with(context, args.status, args.tag));
+    tell_publications_once(context, found);
     std::vector<LibrarySearchHit> hits;
     for (const projects::SearchHit& hit : found) {
         Facts facts;
@@ -94,6 +182,17 @@ std::vector<LibrarySearchHit> search_library(AppContext& context, const LibraryS
             .kind = facts.kind,
             .updated_at = std::move(facts.updated_at),
         });
+        // Found in a talk, it is named by that.
+        if (hit.entity_type != to_text(EntityKind::TRANSCRIPT))
+            continue;
+        if (const auto transcript = store::find<TimecodedTranscript>(context, hit.entity_id)) {
+            hits.back().at_ns = moment_of(*transcript, hit.snippet);
+            hits.back().title =
+                context.database
+                    .query_first<std::string>("SELECT data ->> 'title' FROM recording_sessions WHERE id = ?",
+                                              transcript->session_id)
+                    .value_or(hit.title);
+        }
     }
     return hits;
 }

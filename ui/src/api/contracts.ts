@@ -385,6 +385,7 @@ export type BackupRestoreResult = {
     media_conflicts: string[];
     broken: BrokenReference[];
     to_sign_again: number | null;
+    other_settings: string[];
 };
 
 export type BackupSummary = {
@@ -465,6 +466,7 @@ export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
 
 export type BlockDiff = {
     block_id: string;
+    is_title: boolean;
     kind: ScriptBlockKind;
     change: BlockChange;
     segments: DiffSegment[];
@@ -561,6 +563,7 @@ export type BrandState = {
     exact_frame_available: boolean;
     registry_notice: string;
     max_chunk_bytes: number;
+    missing_fonts: string[];
 };
 
 export type BrandVoice = {
@@ -718,6 +721,11 @@ export type CaptureStatus = {
 export type CatchUpArgs = {
     edl_id: string;
     changes: TextChanges;
+};
+
+export type ChangedWords = {
+    before: string;
+    now: string;
 };
 
 export type ChapterParams = {
@@ -960,6 +968,7 @@ export type ClipCandidate = {
     status: CandidateStatus;
     claim_ids: string[];
     created_at: string;
+    given_titles?: string[] | null;
 };
 
 export type ClipEvaluation = {
@@ -1328,7 +1337,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -2231,6 +2240,10 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FolderArg = {
+    dir: string;
+};
+
 export type FontChoice = 
     | { source: "BUILTIN" } & BuiltinFont
     | { source: "IMPORTED" } & ImportedFontChoice;
@@ -2797,6 +2810,7 @@ export type LibrarySearchArgs = {
     status?: WorkflowStatus | null;
     tag?: string | null;
     limit?: number | null;
+    asker?: string | null;
 };
 
 export type LibrarySearchHit = {
@@ -2810,6 +2824,7 @@ export type LibrarySearchHit = {
     tags: string[];
     kind: PieceKind | null;
     updated_at: string | null;
+    at_ns?: number | null;
 };
 
 export type LibraryTree = {
@@ -2996,6 +3011,7 @@ export type MaskItem = {
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskItemInput = {
@@ -3008,6 +3024,7 @@ export type MaskItemInput = {
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskProposal = {
@@ -3358,8 +3375,8 @@ export type PieceBehind = {
     edl_id: string;
     title: string;
     is_signed: boolean;
-    corrections: number;
-    has_removed: boolean;
+    corrections: ChangedWords[];
+    removed: TimeRange[];
     by_hand: string[];
     locked_track: string | null;
 };
@@ -3446,7 +3463,7 @@ export type PieceView = {
 
 export type PiecesBehindArgs = {
     session_id: string;
-    changes: TextChanges;
+    changes?: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -3688,11 +3705,13 @@ export type ProjectPurgeArgs = {
     id: string;
     confirm_name: string;
     confirm_phrase: string;
+    root_present?: boolean | null;
 };
 
 export type ProjectRelocateArgs = {
     id: string;
     new_root: string;
+    takes_over?: boolean;
 };
 
 export type ProjectUpdateArgs = {
@@ -3877,6 +3896,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
     sponsored: boolean;
@@ -4057,6 +4077,11 @@ export type PublicationSearchArgs = {
 export type PublicationSnapshotArgs = {
     piece_id: string;
     summary?: string;
+};
+
+export type PublicationSourceArgs = {
+    piece_id: string;
+    source_id: string;
 };
 
 export type PublicationStatusArgs = {
@@ -4550,6 +4575,7 @@ export type ScriptDiff = {
     changed: number;
     added: number;
     removed: number;
+    is_reordered: boolean;
     words_from: number;
     words_to: number;
 };
@@ -4576,6 +4602,12 @@ export type ScriptExportArgs = {
     format: ScriptExportFormat;
 };
 
+export type ScriptExportBlock = {
+    block_id: string;
+    marks: string;
+    pause: string;
+};
+
 export type ScriptExportFormat = "MARKDOWN" | "TEXT" | "TELEPROMPTER";
 
 export type ScriptExportSaveArgs = {
@@ -4588,6 +4620,7 @@ export type ScriptExportText = {
     file_name: string;
     content: string;
     references: string[];
+    blocks: ScriptExportBlock[];
 };
 
 export type ScriptHooks = {
@@ -4885,6 +4918,18 @@ export type SheetFinishArgs = {
 
 export type ShowFileArgs = {
     path: string;
+};
+
+export type ShownDatum = {
+    finding_id: string;
+    times: TimeRange[];
+    open: TimeRange[];
+    is_known: boolean;
+};
+
+export type ShownInPiece = {
+    data: ShownDatum[];
+    unsearched: string[];
 };
 
 export type SignArgs = {
@@ -5324,8 +5369,8 @@ export type TextAnalysis = {
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextChanges = {
-    sentences: string[];
-    removed: TimeRange[];
+    sentences?: string[];
+    removed?: TimeRange[];
 };
 
 export type TextElement = {
@@ -5494,6 +5539,11 @@ export type TranscriptLocation = {
     range: TimeRange;
 };
 
+export type TranscriptRestoreArgs = {
+    session_id: string;
+    version: number;
+};
+
 export type TranscriptSegment = {
     id: string;
     start_ns: number;
@@ -5503,6 +5553,7 @@ export type TranscriptSegment = {
     edited: boolean;
     speaker: string | null;
     heard?: Word[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5514,6 +5565,7 @@ export type TranscriptSegmentInput = {
     edited?: boolean;
     speaker?: string | null;
     heard?: WordInput[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
@@ -5590,6 +5642,13 @@ export type UnreadExport = {
     file: string;
     job: Job | null;
 };
+
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
 
 export type UntrustedSection = {
     label: string;
@@ -5873,6 +5932,7 @@ export type Methods = {
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_restore": { args: TranscriptRestoreArgs; result: TimecodedTranscript };
     "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
     "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
     "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };
@@ -5962,6 +6022,7 @@ export type Methods = {
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
     "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_cite_again": { args: PublicationSourceArgs; result: boolean };
     "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
     "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
     "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };
@@ -6078,6 +6139,7 @@ export type Methods = {
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
     "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
+    "library.is_of_other_library": { args: FolderArg; result: boolean };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
@@ -6184,6 +6246,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.shown_data": { args: PieceArg; result: ShownInPiece };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };

@@ -45,7 +45,9 @@ export type Source<Value> = {
 type WantedPlace = (place?: string) => boolean;
 const everywhere = () => true;
 
-type Step<Value> = { label: string; place?: string; before: Value; after: Value; at: number };
+let lastId = 0;
+
+type Step<Value> = { id: number; label: string; place?: string; before: Value; after: Value; at: number };
 
 // A stored record that is being edited, with all that was done to it. It outlives the views that show it.
 export class OpenDocument<Value> {
@@ -92,6 +94,11 @@ export class OpenDocument<Value> {
 
     get redoLabel() {
         return this.#future.at(-1)?.label ?? null;
+    }
+
+    // The step that undo would take back, for a notice that offers it: no other step ever has this number.
+    get lastStep() {
+        return this.#past.at(-1)?.id ?? null;
     }
 
     // Whether a step of this place was taken back, and not done again.
@@ -175,19 +182,23 @@ export class OpenDocument<Value> {
     }
 
     // For a method that changes the stored record and answers with it: everything is saved first, nobody edits
-    // meanwhile, and the answer is one step.
+    // meanwhile, and the answer is one step, whose number this gives; null if nothing has changed.
     async replace(label: string, call: () => Promise<Value>) {
-        if (this.isLocked || this.value === undefined) return;
+        if (this.isLocked || this.value === undefined) return null;
+        const last = this.lastStep;
+        let made = last;
         await this.#lockedWhile(async () => {
             try {
                 await this.flush();
                 await this.#answer(label, call());
+                made = this.lastStep;
             } catch (failure) {
                 // It may have been stored all the same.
                 void this.refresh();
                 throw failure;
             }
         }).finally(() => this.#catchUp());
+        return made === last ? null : made;
     }
 
     // For a method that is given the value and answers with a changed one, but stores nothing: nobody edits meanwhile.
@@ -316,8 +327,8 @@ export class OpenDocument<Value> {
             : value;
     }
 
-    #remember(step: Step<Value>) {
-        this.#past = [...this.#past, step].slice(-MOST_STEPS);
+    #remember(step: Omit<Step<Value>, "id">) {
+        this.#past = [...this.#past, { ...step, id: ++lastId }].slice(-MOST_STEPS);
     }
 
     async #answer(label: string, call: Promise<Value>) {

@@ -9,7 +9,7 @@ export type AddressKeys = {
     kit: "archivo";
     laminas: "mazo";
     marca: never;
-    montaje: "sesion" | "pieza" | "vista" | "momento";
+    montaje: "sesion" | "pieza" | "vista" | "momento" | "tapar";
     novedades: "area";
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
@@ -43,11 +43,21 @@ export const addresses = {
     // Where the film plays then.
     pieceMoment: (id: string, nanoseconds: number) =>
         viewAddress("montaje", { pieza: id, momento: (nanoseconds / 1e9).toFixed(1) }),
+    // Hides there what was found in the recording: some of it, or all that the piece shows.
+    pieceMasking: (id: string, findings: string[]) =>
+        viewAddress("montaje", { pieza: id, tapar: findings.length === 1 ? findings[0] : "todo" }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
     script: (id: string) => viewAddress("escritorio", { guion: id }),
     recordScript: (id: string) => viewAddress("plato", { guion: id, preparar: "1" }),
     recording: (id: string) => viewAddress("montaje", { sesion: id }),
+    // Where it is said in its text.
+    recordingMoment: (id: string, nanoseconds: number) =>
+        viewAddress("montaje", {
+            sesion: id,
+            vista: "transcripcion",
+            momento: (nanoseconds / 1e9).toFixed(1),
+        }),
     // One that hasn't ended.
     runningRecording: (id: string) => viewAddress("plato", { sesion: id }),
     idea: (id: string) => viewAddress("ideas", { idea: id }),

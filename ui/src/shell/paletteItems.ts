@@ -57,9 +57,12 @@ function hitItem(hit: LibrarySearchHit, _: number, all: LibrarySearchHit[]): Pal
         icon: foundAs(hit).icon ?? "search",
         title: title || "(sin título)",
         subtitle: [tellFound(hit, all), snippet.replace(/[‹›]/g, "")].filter(Boolean).join(" · "),
-        address: () => addressOf(kind, id),
+        address: () => addressOf(kind, id, hit.at_ns),
     };
 }
+
+// What was typed before is nobody's any more.
+const ASKER = crypto.randomUUID();
 
 function useLibrarySearch(query: string) {
     const [found, setFound] = useState<{ query: string; hits: LibrarySearchHit[] }>({ query: "", hits: [] });
@@ -67,7 +70,9 @@ function useLibrarySearch(query: string) {
         if (query.trim().length < 2) return setFound({ query, hits: [] });
         let isCurrent = true;
         const timer = setTimeout(async () => {
-            const hits = await rpc("library.search", { query, limit: MOST_FOUND }).catch(() => []);
+            const hits = await rpc("library.search", { query, limit: MOST_FOUND, asker: ASKER }).catch(
+                () => [],
+            );
             if (isCurrent) setFound({ query, hits });
         }, 120);
         return () => {

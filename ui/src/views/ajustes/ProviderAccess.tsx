@@ -16,7 +16,7 @@ const SHORTEST_KEY = 8;
 
 type KeyFormProps = { provider: ProviderEntry["config"]; onDone: () => void };
 
-function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormProps) {
+function KeyForm({ provider: { id, label, base_url: address, has_key: hasKey }, onDone }: KeyFormProps) {
     const [key, setKey] = useState("");
     const save = useAction(async () => {
         await rpc("ai.key_set", { provider_id: id, key });
@@ -37,7 +37,7 @@ function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormPr
             <Input
                 type="password"
                 label={`Clave de ${label}`}
-                hint="Se guarda en el llavero del sistema operativo. No se muestra, no se exporta y no aparece en registros."
+                hint={`Solo se envía a ${address}. Se guarda en el llavero del sistema operativo. No se muestra, no se exporta y no aparece en registros.`}
                 autoComplete="off"
                 spellCheck={false}
                 ref={takeFocus}

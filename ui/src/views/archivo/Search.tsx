@@ -31,11 +31,15 @@ function Snippet({ text }: { text: string }) {
     );
 }
 
-function Title({ hit: { entity_type: type, entity_id: id, title, kind } }: { hit: LibrarySearchHit }) {
+function Title({
+    hit: { entity_type: type, entity_id: id, title, kind, at_ns: at },
+}: {
+    hit: LibrarySearchHit;
+}) {
     const address = useAddress("archivo");
     const goOn = useOnward();
     // Which recording a transcript belongs to has to be asked, and which publication a text.
-    const find = useAction(async () => goOn(await addressOf(type, id)));
+    const find = useAction(async () => goOn(await addressOf(type, id, at)));
     const shown = title || "(sin título)";
     const isPublished = type === "script" && kind && pieceKinds[kind].medium === "text";
     if (type === "piece" || type === "transcript" || isPublished)
@@ -82,6 +86,8 @@ function Hit({ hit, all }: { hit: LibrarySearchHit; all: LibrarySearchHit[] }) {
 }
 
 const MOST_FOUND = 60;
+// What was typed before is nobody's any more.
+const ASKER = crypto.randomUUID();
 
 export function Search() {
     const [query, setQuery] = useKept("búsqueda", "");
@@ -115,6 +121,7 @@ export function Search() {
                   status: (status || null) as WorkflowStatus | null,
                   tag: tag || null,
                   limit: MOST_FOUND,
+                  asker: ASKER,
               }
             : null,
         { changes: ["piece", "project", "script", "session", "transcript", "source", "idea", "claim"] },

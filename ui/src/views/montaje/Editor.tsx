@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import type { EditDecisionList, SessionOverview } from "../../api/contracts";
 import { useCommands } from "../../hooks/commands";
+import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useParts } from "../../hooks/useParts";
@@ -9,16 +10,20 @@ import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { Assistant } from "./assistant/Assistant";
 import { useAssistant } from "./assistant/useAssistant";
+import { BehindWarning } from "./BehindWarning";
 import { commands } from "./commands";
 import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
+import { maskAsked } from "./editing/maskFindings";
 import type { OpenList } from "./editing/openList";
 import { useMeaning } from "./editing/useMeaning";
+import { useStepNotice } from "./editing/useStepNotice";
 import { keepFocus } from "./inspector/handFocus";
 import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
 import { usePiecePlayer } from "./player/usePiecePlayer";
+import { RenamePiece } from "./RenamePiece";
 import { SubtitleWarnings } from "./SubtitleWarnings";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
@@ -51,7 +56,16 @@ export function Editor({ open, overview, actions }: Props) {
         player.seek(Number(moment) * 1e9 || 0);
         address.put({ momento: null }, { replace: true });
     }, [player, moment]);
+    const asked = address.get("tapar");
+    const cover = useAction((finding: string) => maskAsked(open, overview.session, player, finding));
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link that was followed
+    useEffect(() => {
+        if (asked === null) return;
+        address.put({ tapar: null }, { replace: true });
+        void cover.run(asked);
+    }, [asked]);
     useMeaning(open);
+    useStepNotice(open);
     useParts(open.list, itemsOf);
     const assistant = useAssistant(open);
     const [isAssisted, setIsAssisted] = useKept("asistente", false);
@@ -75,12 +89,14 @@ export function Editor({ open, overview, actions }: Props) {
                 <ToolButton action={redo} />
                 <span className="vm-toolbar__sep" />
                 <h2 title={open.list.title}>{open.list.title}</h2>
+                <RenamePiece open={open} />
                 <SaveMark {...open.progress} onRetry={() => void open.save().catch(() => {})} />
                 <div className="editor__actions">
                     <ToolButton text action={{ ...bound.assistant, checked: isAssisted }} />
                     {actions}
                 </div>
             </div>
+            <BehindWarning open={open} />
             <MaskWarnings open={open} />
             <SubtitleWarnings open={open} player={player} />
             <SplitPane
