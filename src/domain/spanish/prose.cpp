@@ -18,9 +18,16 @@ constexpr std::size_t MOST_DIGITS = 6;
 
 // A stop behind one of these ends no sentence.
 constexpr std::u32string_view ABBREVIATIONS[] = {
-    U"dr", U"dra", U"sr",  U"sra",  U"srta", U"d",   U"dña", U"prof", U"profa", U"ej",  U"p",   U"etc",
-    U"vs", U"al",  U"fig", U"figs", U"n",    U"núm", U"pág", U"págs", U"aprox", U"máx", U"mín", U"tel",
-    U"ud", U"uds", U"art", U"cap",  U"ed",   U"vol", U"cf",  U"i",    U"e",     U"mg",  U"ml",  U"kg"};
+    U"dr",   U"dra",   U"sr",  U"sra", U"srta", U"d",  U"dña", U"prof", U"profa", U"ej",
+    U"p",    U"vs",    U"al",  U"fig", U"figs", U"n",  U"núm", U"num",  U"pág",   U"pag",
+    U"págs", U"aprox", U"máx", U"mín", U"tel",  U"ud", U"uds", U"art",  U"cap",   U"ed",
+    U"vol",  U"cf",    U"i",   U"e",   U"st",   U"mr", U"mrs"};
+// Behind one of these it does where another sentence begins: "100 ml. No lo guardes", "5 mg. 3 veces al día".
+constexpr std::u32string_view SHORT_UNITS[] = {U"mg", U"ml", U"kg", U"g", U"mcg", U"cm", U"mm", U"min", U"h"};
+constexpr std::u32string_view AND_SO_ON = U"etc";
+// Things that a letter tells apart, which is nobody's initial: "No dejes la vitamina D. Luego, agua."
+constexpr std::u32string_view KINDS[] = {U"vitamina", U"vitaminas", U"hepatitis", U"grupo",
+                                         U"tipo",     U"gripe",     U"factor",    U"vitamin"};
 
 char32_t lower(char32_t character)
 {
@@ -126,12 +133,18 @@ bool is_raised_digit(char32_t character)
     return std::u32string_view(U"⁰¹²³⁴⁵⁶⁷⁸⁹").find(character) != std::u32string_view::npos;
 }
 
+// What begins with a small letter behind a stop.
+enum class SmallBeginning { GOES_ON, IS_NEW };
+
 class SentenceReader
 {
 public:
-    explicit SentenceReader(std::string_view text) : characters(text::to_characters(text)) {}
+    SentenceReader(std::string_view text, SmallBeginning small)
+        : characters(text::to_characters(text)), small(small)
+    {
+    }
 
-    std::vector<Sentence> read()
+    std::vector<Place> read()
     {
         constexpr std::u32string_view ENDS = U"\n.?!…";
         constexpr std::u32string_view CLOSING = U"!\"').?]»…”’";
@@ -198,22 +211,47 @@ private:
         // "Es sano, ¿eh? , pero engorda."
         if (characters[mark] == U'!' || characters[mark] == U'?')
             return next == characters.end() || GOING_ON.find(*next) == GOING_ON.npos;
-        if (characters[mark] == U'.' && !stop_may_end(mark))
+        const std::u32string word = characters[mark] == U'.' ? word_before(mark) : U"";
+        if (characters[mark] == U'.' && !stop_may_end(mark, word))
             return false;
-        return next == characters.end() || !is_small(*next);
+        if (next == characters.end())
+            return true;
+        const bool is_unit = is_one_of(word, SHORT_UNITS);
+        if (text::is_digit(*next))
+            return !is_unit && word != AND_SO_ON;
+        return !is_small(*next) || (small == SmallBeginning::IS_NEW && word != AND_SO_ON &&
+                                    !is_doubled_initial(mark - word.size()));
     }
 
-    bool stop_may_end(std::size_t stop) const
+    template <std::size_t count>
+    static bool is_one_of(const std::u32string& word, const std::u32string_view (&words)[count])
     {
-        std::size_t first = stop;
+        return std::ranges::find(words, word) != std::end(words);
+    }
+
+    // In small letters.
+    std::u32string word_before(std::size_t end) const
+    {
+        std::size_t first = end;
         while (first > start && text::is_letter(characters[first - 1]))
             --first;
-        std::u32string word = characters.substr(first, stop - first);
-        const bool is_initial = word.size() == 1 && text::is_upper_case(word[0]);
-        const bool is_doubled = is_doubled_initial(first) && is_doubled_initial(stop + 2);
+        std::u32string word = characters.substr(first, end - first);
         std::ranges::transform(word, word.begin(), lower);
-        return !is_initial && !is_doubled && !numbers_item(stop) &&
-               std::ranges::find(ABBREVIATIONS, word) == std::end(ABBREVIATIONS);
+        return word;
+    }
+
+    bool stop_may_end(std::size_t stop, const std::u32string& word) const
+    {
+        const std::size_t first = stop - word.size();
+        if (word.size() == 1 && first > start && is_one_of(word_before(first - 1), KINDS))
+            return true;
+        const bool is_initial = word.size() == 1 && text::is_upper_case(characters[first]);
+        const bool is_doubled = is_doubled_initial(first) && is_doubled_initial(stop + 2);
+        // "e.g."
+        const bool is_example = word == U"g" && first > start + 1 && characters[first - 1] == U'.' &&
+                                lower(characters[first - 2]) == U'e';
+        return !is_initial && !is_doubled && !is_example && !numbers_item(stop) &&
+               !is_one_of(word, ABBREVIATIONS);
     }
 
     // As in "EE. UU." and "CC. AA.".
@@ -246,13 +284,52 @@ private:
             --end;
         const std::u32string_view piece = std::u32string_view(characters).substr(first, end - first);
         if (std::ranges::any_of(piece, text::is_word_character))
-            found.push_back({.text = text::from_characters(piece), .place = {first, end}});
+            found.push_back({first, end});
     }
 
     const std::u32string characters;
+    const SmallBeginning small;
     std::size_t start = 0;
-    std::vector<Sentence> found;
+    std::vector<Place> found;
 };
+
+// The parts of a text at places that follow each other.
+class TextParts
+{
+public:
+    explicit TextParts(std::string_view text) : rest(text) {}
+
+    std::string_view next(const Place& place)
+    {
+        skip(place.start);
+        const std::string_view part = text::first_characters(rest, place.end - place.start);
+        skip(place.end);
+        return part;
+    }
+
+private:
+    void skip(std::size_t to)
+    {
+        rest.remove_prefix(text::first_characters(rest, to - at).size());
+        at = to;
+    }
+
+    std::string_view rest;
+    std::size_t at = 0;
+};
+
+// Without the number of a list's item.
+std::string_view without_number(std::string_view sentence)
+{
+    const std::size_t end = sentence.find_first_of(" \t");
+    if (end == sentence.npos || sentence[end - 1] != '.')
+        return sentence;
+    const std::u32string number = text::to_characters(sentence.substr(0, end - 1));
+    const bool is_letter = number.size() == 1 && is_small(number[0]) &&
+                           std::ranges::find(ABBREVIATIONS, number) == std::end(ABBREVIATIONS);
+    const bool is_number = number.find_first_not_of(U"0123456789.") == number.npos;
+    return is_letter || is_number ? text::trim(sentence.substr(end)) : sentence;
+}
 
 }
 
@@ -311,7 +388,27 @@ std::vector<std::string_view> words(std::string_view text)
 
 std::vector<Sentence> sentences(std::string_view text)
 {
-    return SentenceReader(text).read();
+    std::vector<Sentence> found;
+    TextParts parts(text);
+    for (const Place& place : SentenceReader(text, SmallBeginning::GOES_ON).read())
+        found.push_back({std::string(parts.next(place)), place});
+    return found;
+}
+
+std::vector<std::string_view> statements(std::string_view text)
+{
+    constexpr std::size_t FEWEST_LETTERS = 2;
+    std::vector<std::string_view> found;
+    TextParts parts(text);
+    for (const Place& place : SentenceReader(text, SmallBeginning::IS_NEW).read()) {
+        const std::string_view statement = without_number(parts.next(place));
+        std::size_t letters = 0;
+        for (const std::string_view word : text::words(statement))
+            letters += text::length(word);
+        if (letters >= FEWEST_LETTERS)
+            found.push_back(statement);
+    }
+    return found;
 }
 
 std::size_t syllables(std::string_view word)

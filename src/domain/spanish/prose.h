@@ -38,6 +38,11 @@ struct Sentence {
 // address. The number of a list's item belongs to it, and that of a note to what it stands behind.
 std::vector<Sentence> sentences(std::string_view text);
 
+// The same, as parts of the text of which claims are made. What goes on in small letters behind a stop is
+// said anew, since it is claimed by itself, and the number of a list's item is left out. Confirmations are
+// stored with these texts.
+std::vector<std::string_view> statements(std::string_view text);
+
 // At least one in every word that has a letter; each digit counts as one.
 std::size_t syllables(std::string_view word);
 

@@ -32,8 +32,10 @@ TEST(Prose, SentencesEndWhereAReaderStops)
         {"Esperó... y siguió.", {"Esperó... y siguió."}},
         {"Vale… Pero no.", {"Vale…", "Pero no."}},
         {"Dijo «no». Después, calló.", {"Dijo «no».", "Después, calló."}},
-        {"Tomó 2.5 mg. Luego paró.", {"Tomó 2.5 mg. Luego paró."}},
-        {"Vitamina D. Luego", {"Vitamina D. Luego"}},
+        {"Son 100 ml. No lo guardes. Toma 5 mg. 3 veces al día, con agua, zumo, etc. Luego, nada.",
+         {"Son 100 ml.", "No lo guardes.", "Toma 5 mg. 3 veces al día, con agua, zumo, etc.",
+          "Luego, nada."}},
+        {"Vitamina D. Luego, J. García, e.g. Ana", {"Vitamina D.", "Luego, J. García, e.g. Ana"}},
         {"Una línea\n—\notra", {"Una línea", "otra"}},
         {"Mira https://x.es/watch?v=Ab.C3 o WWW.HOSPITAL.CAT. Está en la planta 3.B.",
          {"Mira https://x.es/watch?v=Ab.C3 o WWW.HOSPITAL.CAT.", "Está en la planta 3.B."}},
@@ -53,6 +55,24 @@ TEST(Prose, SentencesEndWhereAReaderStops)
     ASSERT_EQ(two.size(), 2);
     EXPECT_EQ(two[0].place, (Place{0, 7}));
     EXPECT_EQ(two[1].place, (Place{10, 15}));
+}
+
+TEST(Prose, StatementsAreSaidEachByItself)
+{
+    using Texts = std::vector<std::string_view>;
+    const std::pair<std::string_view, Texts> cases[] = {
+        {"El Dr. Pérez lo dijo. Luego calló.", {"El Dr. Pérez lo dijo.", "Luego calló."}},
+        {"Subió un 3.5 por ciento. pero bajó… y subió",
+         {"Subió un 3.5 por ciento.", "pero bajó…", "y subió"}},
+        {"Dijo \"basta.\" Y se fue…", {"Dijo \"basta.\"", "Y se fue…"}},
+        {"(En EE. UU.) sí.\nA.\n¿Seguro? «Sí.»", {"(En EE. UU.) sí.", "¿Seguro?", "«Sí.»"}},
+        {"Daña la tensión arterial.12 Dormir poco aumenta el peso.👍 La miel no.",
+         {"Daña la tensión arterial.12", "Dormir poco aumenta el peso.👍", "La miel no."}},
+        {"1. Lávate. 2. Sécate.\na. Entra.", {"Lávate.", "Sécate.", "Entra."}},
+        {" \n ", {}},
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(statements(text), expected) << text;
 }
 
 TEST(Prose, Syllables)

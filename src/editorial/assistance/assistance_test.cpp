@@ -228,7 +228,7 @@ TEST_F(Assistance, BadAnswersAreDroppedOrMarked)
     const auto drafted = std::get<ScriptDraft>(propose(
         draft,
         R"({"blocks": [{"kind": "HOOK", "text": "Un 5 % menos, con 20 mg", "source_ids": ["buena"]}]})"));
-    EXPECT_EQ(drafted.unsupported_numbers, std::vector<std::string>{"20"});
+    EXPECT_EQ(drafted.unsupported_numbers, std::vector<std::string>{"20 mg"});
     EXPECT_EQ(gateway->request.source_ids, std::vector<std::string>{"buena"});
     EXPECT_EQ(std::get<ScriptReply>(propose(reply, R"({"reply": "Sí, un 9 %."})")).reply.warnings.size(), 1);
     const std::string schema = to_json(*gateway->request.output_schema);
@@ -241,9 +241,13 @@ TEST_F(Assistance, AnswerIsJudgedByTheScriptThatItWasMadeFor)
     gateway->while_waiting = [&] { store::remove<Script>(context, "g"); };
     const auto asked = std::get<ScriptQuestions>(propose(
         {{"kind", "HARD_QUESTIONS"}, {"script_id", "g"}},
-        R"({"questions": [{"persona": "CRITIC", "question": " ¿De verdad? ", "answer_guidance": "", "source_ids": ["buena"]}]})"));
+        R"({"questions": [{"persona": "CRITIC", "question": " ¿De verdad? ", "answer_guidance": "", "source_ids": ["buena"]},
+            {"persona": "CRITIC", "question": "¿Cura al 87 %?", "answer_guidance": "", "source_ids": ["buena"]}]})"));
     EXPECT_EQ(asked.questions[0].question, "¿De verdad?");
     EXPECT_EQ(asked.questions[0].references, std::vector<std::string>{"Estudio buena"});
+    // No source speaks for a figure that nobody gave.
+    EXPECT_TRUE(asked.questions[1].references.empty());
+    EXPECT_EQ(asked.questions[1].support, QuestionSupport::HYPOTHETICAL);
 }
 
 }

@@ -4,9 +4,9 @@
 #include "domain/profiles.h"
 #include "domain/spanish/certain_phrases.h"
 #include "domain/spanish/claims/detection.h"
+#include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/prose.h"
 #include "domain/spanish/spoken/sentences.h"
-#include "domain/spanish/variant_check.h"
 #include "editorial/language/ai_writing.h"
 
 #include <fmt/format.h>
@@ -238,7 +238,7 @@ std::vector<HookScore> score_ai_hooks(const std::vector<std::string>& hooks, std
             score.misleading = true;
             score.clarity = std::min(score.clarity, CLEAREST_MISLEADING);
             score.reasons.push_back(
-                fmt::format("Incluye cifras que no están en tu texto ({}).", list_figures(figures)));
+                fmt::format("Incluye cifras que no están en tu texto ({}).", fmt::join(figures, ", ")));
         }
         scores.push_back(std::move(score));
     }

@@ -1,6 +1,7 @@
 #include "editorial/publications/ai.h"
 
 #include "core/text.h"
+#include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/variant_check.h"
 #include "editorial/language/ai_writing.h"
 #include "editorial/language/openings.h"

@@ -2,7 +2,7 @@
 
 #include "core/pattern.h"
 #include "domain/spanish/claims/phrases.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>
@@ -94,7 +94,7 @@ Denials::Denials(std::string_view title, std::string_view abstract_text, TextLan
         R"((?i)(?:;|,?[ ](?:but|whereas|while|although|though|however|pero|aunque|mientras)\b|,[ ](?=(?:was|were|is|are)[ ])|[ ]and[ ](?=(?:was|were|did|does|do|had|is|are)[ ](?:not|no|unchanged|similar)\b)|[ ]and[ ](?=neither|nor|no[ ])))");
     const auto results = found_by_study(abstract_text);
     std::string told;
-    for (const std::string_view sentence : claims::split_sentences(abstract_text)) {
+    for (const std::string_view sentence : prose::statements(abstract_text)) {
         const bool is_result =
             std::ranges::find(results, sentence.data(), &std::string_view::data) != results.end();
         const bool is_chance = is_result && is_insignificant(sentence);

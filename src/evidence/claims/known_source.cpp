@@ -4,7 +4,7 @@
 #include "core/text.h"
 #include "domain/spanish/claims/drugs.h"
 #include "domain/spanish/claims/phrases.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "evidence/claims/quotes.h"
 #include "evidence/claims/studies.h"
 
@@ -204,7 +204,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     const std::string text = available_text(texts);
     const std::string plain = lower_without_marks(text);
     std::string studied;
-    for (const std::string_view sentence : split_sentences(plain))
+    for (const std::string_view sentence : prose::statements(plain))
         if (!tells_what_was_not_studied(sentence))
             studied.append(sentence).append("\n");
     words = only_words(studied);
@@ -223,7 +223,7 @@ KnownSource::KnownSource(SourceRecord source, SourceTexts source_texts, std::str
     std::vector<std::string_view> said;
     std::ranges::copy_if(NULL_RESULTS, std::back_inserter(said),
                          [&](std::string_view phrase) { return occurs_in(plain, phrase); });
-    for (const std::string_view sentence : split_sentences(plain))
+    for (const std::string_view sentence : prose::statements(plain))
         if (std::ranges::any_of(
                 said, [&](std::string_view phrase) { return sentence.find(phrase) != sentence.npos; }))
             null_results.emplace_back(only_words(sentence));

@@ -3,8 +3,8 @@
 #include "core/text.h"
 #include "domain/spanish/claims/detection.h"
 #include "domain/spanish/claims/drugs.h"
-#include "domain/spanish/claims/sentences.h"
 #include "domain/spanish/figures/units.h"
+#include "domain/spanish/prose.h"
 #include "evidence/claims/studies.h"
 
 #include <algorithm>
@@ -123,7 +123,7 @@ Reading::Reading(const std::string& text)
 static std::string condition_in(const std::string& title, const std::string& abstract_text)
 {
     std::string condition = condition_of(title);
-    for (const std::string_view sentence : claims::split_sentences(abstract_text))
+    for (const std::string_view sentence : prose::statements(abstract_text))
         if (condition.empty() && tells_who_was_studied(sentence))
             condition = condition_of(sentence);
     return condition;

@@ -5,7 +5,7 @@
 #include "domain/pieces.h"
 #include "domain/records/edls.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "domain/spanish/spoken/pauses.h"
 #include "domain/spoken_words.h"
 #include "evidence/claims/readings.h"
@@ -38,7 +38,7 @@ std::vector<Statement> written_statements(const Script& script)
         for (const ScriptBlock& block : scene.blocks) {
             if (block.kind == ScriptBlockKind::NOTE)
                 continue;
-            const auto sentences = claims::split_sentences(block.text);
+            const auto sentences = prose::statements(block.text);
             const EvidenceRelation relation = relation_in(block, sentences);
             for (const std::string_view sentence : sentences) {
                 Statement& statement = statements.emplace_back(sentence);
@@ -68,7 +68,7 @@ static std::vector<Statement> statements_of(const TranscriptSegment& segment, co
         }
     }
     std::vector<Statement> statements;
-    for (const std::string_view sentence : claims::split_sentences(text)) {
+    for (const std::string_view sentence : prose::statements(text)) {
         Statement& statement = statements.emplace_back(sentence);
         statement.session_id = session_id;
         statement.media_time_range = range;
@@ -169,7 +169,7 @@ void add_corrected_subtitles(const Leaving& film, const Heard& heard, std::vecto
         return TimeRange{std::prev(starts.upper_bound(start))->second,
                          next == starts.end() ? LAST : next->second};
     };
-    for (const std::string_view sentence : claims::split_sentences(text)) {
+    for (const std::string_view sentence : prose::statements(text)) {
         const auto start = static_cast<std::size_t>(sentence.data() - text.data());
         if (!heard.has_all(sentence, time_of(start, start + sentence.size())))
             statements.emplace_back(sentence);
@@ -189,7 +189,7 @@ std::vector<Statement> written_in_film(Queries& database, const ContentPiece& pi
     std::vector<Statement> statements;
     for (const LeavingText& text : film.texts)
         if (text.part == LeavingPart::CARD)
-            for (const std::string_view sentence : claims::split_sentences(text.text))
+            for (const std::string_view sentence : prose::statements(text.text))
                 statements.emplace_back(sentence);
     add_corrected_subtitles(film, Heard(leaving::of_speech(database, piece, edl)), statements);
     return statements;
@@ -202,7 +202,7 @@ std::vector<Statement> shown_statements(const std::string& piece_id, const std::
         for (const LeavingText& text : deck.leaving.texts) {
             if (!text.is_statement || text.slide_number == 0)
                 continue;
-            for (const std::string_view sentence : claims::split_sentences(text.text)) {
+            for (const std::string_view sentence : prose::statements(text.text)) {
                 Statement& statement = statements.emplace_back(sentence);
                 statement.source_ids = text.source_ids;
                 statement.deck_place = {.claim_id = {},

@@ -3,7 +3,7 @@
 #include "core/pattern.h"
 #include "core/text.h"
 #include "domain/spanish/claims/phrases.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 
 #include <algorithm>
 
@@ -173,7 +173,7 @@ std::vector<std::string_view> found_by_study(std::string_view abstract_text)
             | no[ ]est[aá][ ]claro))");
     std::vector<std::string_view> found;
     bool is_found = true;
-    for (const std::string_view sentence : claims::split_sentences(abstract_text)) {
+    for (const std::string_view sentence : prose::statements(abstract_text)) {
         if (const auto label = heading.find(sentence)) {
             const std::string name = claims::lower_without_marks((*label)[1].of(sentence));
             is_found = std::ranges::any_of(

@@ -5,7 +5,7 @@
 #include "domain/records/kinds.h"
 #include "domain/records/transcripts.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 #include "evidence/claims/readings.h"
 #include "evidence/claims/sentences.h"
 
@@ -88,7 +88,7 @@ bool SignedSpeech::holds_for(const std::vector<Leaving>& leaving, const std::vec
     for (const Leaving& part : leaving)
         for (const LeavingText& text : part.texts)
             if (text.part == LeavingPart::SPEECH &&
-                std::ranges::any_of(claims::split_sentences(text.text), claims_anew))
+                std::ranges::any_of(prose::statements(text.text), claims_anew))
                 return false;
     return std::ranges::none_of(claims, [&](const Claim& claim) {
         return claim.media_time_range && has(then, claim.text) && !has(now, claim.text);

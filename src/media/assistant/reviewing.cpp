@@ -4,7 +4,6 @@
 #include "core/text.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/spoken_text.h"
-#include "domain/spanish/variant_check.h"
 #include "domain/time_ranges.h"
 
 #include <fmt/format.h>
@@ -26,12 +25,6 @@ void note(Reviewing& review, const TimeRange& range, const TitleItem& title)
         review.cards.push_back(range.start_ns);
     else if (title.style == "LOWER_THIRD")
         review.has_lower_third = true;
-}
-
-std::string without_percent(std::string figure)
-{
-    figure.erase(figure.find_last_not_of('%') + 1);
-    return figure;
 }
 
 }
@@ -135,18 +128,12 @@ AssistantProposal propose(const Operation& operation, const Span& span, std::str
 
 std::vector<std::string> unspoken_figures(Reviewing& review, std::string_view text)
 {
-    if (!review.spoken_figures) {
-        review.spoken_figures.emplace();
+    if (!review.spoken_amounts) {
+        review.spoken_amounts.emplace();
         for (const PieceSentence& sentence : review.piece.sentences)
-            for (std::string& figure : extract_figures(sentence.text))
-                review.spoken_figures->push_back(without_percent(std::move(figure)));
+            std::ranges::move(read_amounts(sentence.text), std::back_inserter(*review.spoken_amounts));
     }
-    auto figures = extract_figures(text);
-    std::erase_if(figures, [&](const std::string& figure) {
-        return std::ranges::find(*review.spoken_figures, without_percent(figure)) !=
-               review.spoken_figures->end();
-    });
-    return figures;
+    return unsupported_figures(text, *review.spoken_amounts);
 }
 
 std::vector<std::string> missing(std::vector<std::string> items, const std::vector<std::string>& from)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/spoken/overlap.h"
 #include "media/assistant/anchors.h"
 #include "media/assistant/operations.h"
@@ -32,7 +33,7 @@ struct Statement {
 
 struct Statements {
     std::vector<Statement> all;
-    std::vector<std::string> figures;
+    std::vector<Amount> amounts;
     spoken::SaidTexts said;
 };
 
@@ -63,8 +64,7 @@ struct Reviewing {
 
     // Found when the first card asks for them.
     std::optional<Statements> statements;
-    // Those that are said, without their percent signs.
-    std::optional<std::vector<std::string>> spoken_figures;
+    std::optional<std::vector<Amount>> spoken_amounts;
 };
 
 // Nothing when it is no number.
@@ -84,7 +84,7 @@ TimeRange in_recording(const Reviewing& review, const TimeRange& range, std::int
 AssistantProposal propose(const Operation& operation, const Span& span, std::string summary,
                           AssistantParams params);
 
-// The figures that are not among those said, without regard to percent signs.
+// The figures that are not among those said.
 std::vector<std::string> unspoken_figures(Reviewing& review, std::string_view text);
 
 std::vector<std::string> missing(std::vector<std::string> items, const std::vector<std::string>& from);

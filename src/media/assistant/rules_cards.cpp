@@ -6,6 +6,7 @@
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 
@@ -47,14 +48,14 @@ Statements statements_of(const KnownPiece& piece)
             for (std::string& statement : statements_in(text))
                 all.push_back({linked.label, std::move(statement)});
     }
-    std::vector<std::string> figures;
+    std::vector<Amount> amounts;
     std::vector<std::string_view> texts;
     for (const Statement& statement : all) {
         texts.push_back(statement.text);
-        std::ranges::move(extract_figures(statement.text), std::back_inserter(figures));
+        std::ranges::move(read_amounts(statement.text), std::back_inserter(amounts));
     }
     spoken::SaidTexts said(texts);
-    return {std::move(all), std::move(figures), std::move(said)};
+    return {std::move(all), std::move(amounts), std::move(said)};
 }
 
 // What is written in a card, and the part of it that its origin must say.
@@ -132,9 +133,9 @@ std::vector<const Statement*> origins_of(const Statements& statements, std::stri
 // else.
 void check_title_figures(const Statements& statements, const std::string& title, const Statement& origin)
 {
-    const auto figures = missing(extract_figures(title), extract_figures(origin.text));
+    const auto figures = unsupported_figures(title, origin.text);
     const auto has_them = [&](const Statement* other) {
-        return missing(figures, extract_figures(other->text)).empty();
+        return missing(figures, unsupported_figures(title, other->text)) == figures;
     };
     if (!figures.empty() && std::ranges::none_of(origins_of(statements, title), has_them))
         throw Refusal{
@@ -151,10 +152,10 @@ const Statement& origin_of(Reviewing& review, const std::string& title, const st
     const Statements& statements = *review.statements;
     const CardText card = {body.empty() ? title : fmt::format("{}. {}", title, body),
                            body.empty() ? title : body};
-    if (const auto figures = missing(extract_figures(card.whole), statements.figures); !figures.empty())
+    if (const auto figures = unsupported_figures(card.whole, statements.amounts); !figures.empty())
         throw Refusal{"CARD_NEW_FIGURE", fmt::format("La tarjeta introduce cifras que no están ni en la "
                                                      "transcripción ni en las fuentes vinculadas: {}.",
-                                                     list_figures(figures))};
+                                                     fmt::join(figures, ", "))};
     auto telling = spoken::plain_words(card.whole);
     std::erase_if(telling, spoken::is_stop_word);
     auto unsaid = statements.said.unsaid_words(card.whole);

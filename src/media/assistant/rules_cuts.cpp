@@ -2,7 +2,6 @@
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/safety.h"
 #include "domain/spanish/spoken/spoken_text.h"
-#include "domain/spanish/variant_check.h"
 #include "domain/time_ranges.h"
 #include "media/assistant/reviewing.h"
 
@@ -104,7 +103,7 @@ void check_whole(const std::string& text)
     if (spoken::contains_phrase(normalized, spoken::CONDITIONS) ||
         spoken::opening_phrase(normalized, spoken::NUANCE_OPENINGS))
         refuse("CUT_REMOVES_CONDITION", "una condición o un matiz");
-    if (spoken::tells_quantity(text, normalized) || !extract_figures(text).empty())
+    if (spoken::tells_quantity(text, normalized) || !unsupported_figures(text, "").empty())
         refuse("CUT_REMOVES_FIGURE", "una frase con cifras");
     if (const auto caution = phrase_in(text, CAUTIONS))
         refuse("CUT_REMOVES_CAUTION", fmt::format("una cautela («{}»)", *caution));

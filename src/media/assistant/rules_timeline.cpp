@@ -1,9 +1,9 @@
 #include "core/text.h"
-#include "domain/spanish/variant_check.h"
 #include "domain/time_ranges.h"
 #include "media/assistant/reviewing.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <cmath>
@@ -51,7 +51,7 @@ AssistantProposal check_chapter(Reviewing& review, const Operation& operation)
     if (const auto figures = unspoken_figures(review, title); !figures.empty())
         throw Refusal{"CHAPTER_NEW_FIGURE",
                       fmt::format("El título introduce cifras que no se dicen en la pieza: {}.",
-                                  list_figures(figures))};
+                                  fmt::join(figures, ", "))};
     if (distance_to_nearest(review.chapters, start.piece_ns) < 8 * SECOND)
         throw Refusal{"CHAPTER_DENSITY", "Ya hay un capítulo a menos de 8 segundos de este."};
 

@@ -2,28 +2,11 @@
 #include "domain/spanish/claims/drugs.h"
 #include "domain/spanish/claims/marked_texts.h"
 #include "domain/spanish/claims/sentence_clues.h"
-#include "domain/spanish/claims/sentences.h"
 
 #include <gtest/gtest.h>
 
 namespace vellamor::claims
 {
-
-TEST(Claims, EndWhereTheyAreSaid)
-{
-    using Sentences = std::vector<std::string_view>;
-    const std::pair<std::string_view, Sentences> cases[] = {
-        {"El Dr. Pérez lo dijo. Luego calló.", {"El Dr. Pérez lo dijo.", "Luego calló."}},
-        {"Subió un 3.5 por ciento. pero bajó", {"Subió un 3.5 por ciento.", "pero bajó"}},
-        {"Lo firmó J. García", {"Lo firmó J. García"}},
-        {"Dijo \"basta.\" Y se fue…", {"Dijo \"basta.\"", "Y se fue…"}},
-        {"(En EE. UU.) sí.\nA.\n¿Seguro? «Sí.»", {"(En EE. UU.) sí.", "¿Seguro?", "«Sí.»"}},
-        {"Toma 5 mg. Luego, agua.", {"Toma 5 mg.", "Luego, agua."}},
-        {" \n ", {}},
-    };
-    for (const auto& [text, sentences] : cases)
-        EXPECT_EQ(split_sentences(text), sentences) << text;
-}
 
 TEST(Claims, NameDrugsAlikeInBothLanguages)
 {

@@ -3,7 +3,7 @@
 #include "core/files.h"
 #include "core/text.h"
 #include "domain/spanish/claims/sentence_clues.h"
-#include "domain/spanish/claims/sentences.h"
+#include "domain/spanish/prose.h"
 
 #include <algorithm>
 
@@ -53,7 +53,7 @@ std::vector<MarkedSentence> read_marked_texts(const std::filesystem::path& path)
                 part.remove_prefix(1);
                 kind = take_kind(part);
             }
-            for (const std::string_view sentence : split_sentences(part))
+            for (const std::string_view sentence : prose::statements(part))
                 sentences.push_back({std::string(sentence), kind,
                                      person.empty() ? std::to_string(text) : person, is_kept_apart});
             start = end + (is_claim ? 1 : 0);

@@ -1,5 +1,6 @@
 #include "domain/spanish/figures/amounts.h"
 
+#include "core/text.h"
 #include "domain/spanish/figures/labels.h"
 #include "domain/spanish/figures/shares.h"
 
@@ -344,6 +345,14 @@ bool is_percent(const Amount& amount)
     return amount.unit == "%";
 }
 
+std::string digits_of(std::string_view text)
+{
+    std::string digits;
+    std::ranges::copy_if(text, std::back_inserter(digits),
+                         [](char character) { return text::is_digit(character); });
+    return digits;
+}
+
 }
 
 std::vector<Amount> read_amounts(std::string_view text, TextLanguage language)
@@ -356,6 +365,11 @@ bool has_same_value(const Amount& known, const Amount& amount)
     constexpr double TINY = 1e-6;
     if (is_percent(known) != is_percent(amount))
         return false;
+    // "91 123 45 67" and "10:30" are more than their first number.
+    if (known.kind == LABEL || amount.kind == LABEL)
+        if (const std::string digits = digits_of(known.text), others = digits_of(amount.text);
+            !digits.empty() && !others.empty())
+            return digits == others;
     if (known.unit.empty() || amount.unit.empty())
         return std::abs(known.number - amount.number) < TINY;
     if (known.unit != amount.unit)
@@ -395,6 +409,23 @@ std::vector<Amount> amounts_missing_from(const std::vector<Amount>& reference,
                std::ranges::none_of(reference, [&](const Amount& known) { return bears_out(known, amount); });
     });
     return missing;
+}
+
+std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference)
+{
+    return unsupported_figures(text, read_amounts(reference));
+}
+
+std::vector<std::string> unsupported_figures(std::string_view text, const std::vector<Amount>& reference)
+{
+    std::vector<std::string> unsupported;
+    for (const Amount& amount : read_amounts(text)) {
+        const auto is_known = [&](const Amount& known) { return has_same_value(known, amount); };
+        if (!amount.is_loose && std::ranges::none_of(reference, is_known) &&
+            std::ranges::find(unsupported, amount.text) == unsupported.end())
+            unsupported.push_back(amount.text);
+    }
+    return unsupported;
 }
 
 }

@@ -59,4 +59,9 @@ bool has_same_value(const Amount& known, const Amount& amount);
 std::vector<Amount> amounts_missing_from(const std::vector<Amount>& reference,
                                          const std::vector<Amount>& amounts);
 
+// The figures of a text that the reference doesn't have, as they are written and each once: "20 %", "2024",
+// "uno de cada tres". Of what each is told is left to the reader.
+std::vector<std::string> unsupported_figures(std::string_view text, std::string_view reference);
+std::vector<std::string> unsupported_figures(std::string_view text, const std::vector<Amount>& reference);
+
 }

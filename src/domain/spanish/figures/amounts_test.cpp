@@ -41,6 +41,11 @@ TEST(Amounts, AreReadWithWhatTheyCount)
     const std::tuple<TextLanguage, std::string, std::string> cases[] = {
         {SPANISH, "Camina diez minutos, o media hora.", "measure diez minutos, measure media hora"},
         {SPANISH, "Una fruta en las dos manos un día", ""},
+        {SPANISH, "COVID-19, covid 19, B12, IL‑6, VPH 16 y 18, vitamina B 12, 400 de VPH 30",
+         "count 400, count 30"},
+        {SPANISH,
+         "Un 5 % (doi:10.1000/123, https://a.es/v?t=7, www.24h.es, a.es/la-mitad-de-las-2, @7dias) en 2024",
+         "percentage 5 %, label 2024"},
         {SPANISH, "Toma 400 mg cada 8 horas", "measure 400 mg, measure cada 8 horas"},
         {SPANISH, "Uno de cada tres, un tercio y la mitad de los pacientes",
          "share Uno de cada tres, share un tercio, share mitad"},
@@ -102,6 +107,21 @@ TEST(Amounts, AreComparedByWhatTheyMean)
     };
     for (const auto& [original, text, expected] : cases)
         EXPECT_EQ(says_the_same(original, text), expected) << original << " / " << text;
+}
+
+// What an AI adds to a text is seen however it is written, and nothing else.
+TEST(Amounts, AreUnsupportedWhereNobodyGaveThem)
+{
+    const std::tuple<std::string, std::string, std::vector<std::string>> cases[] = {
+        {"La COVID-19 cansa.", "Cansa al 20 %.", {"20 %"}},
+        {"Cansa.", "La COVID-19 cansa a una de cada tres personas, y mucho.", {"una de cada tres"}},
+        {"Cansa al 33 % en 2024.", "Cansa a una de cada tres personas. Lo vi en 2024 y en 2023.", {"2023"}},
+        {"Llama al 91 123 45 67.", "Llama al 91 123 45 67 o al 91 555 45 67.", {"91 555 45 67"}},
+        {"Camina diez minutos.", "Camina 10 minutos. Camina 10 minutos.", {}},
+        {"Camina.", "Camina 10 minutos. Camina 10 minutos.", {"10 minutos"}},
+    };
+    for (const auto& [reference, text, expected] : cases)
+        EXPECT_EQ(unsupported_figures(text, reference), expected) << text;
 }
 
 }

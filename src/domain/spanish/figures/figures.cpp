@@ -48,8 +48,10 @@ char32_t character_before(std::string_view text, std::size_t at)
 
 bool belongs_to_a_name(std::string_view text, std::size_t start)
 {
-    if (start > 0 && text[start - 1] == '-')
-        --start;
+    constexpr std::string_view HYPHENS[] = {"-", "\u2010", "\u2011"};
+    for (const std::string_view hyphen : HYPHENS)
+        if (text.substr(0, start).ends_with(hyphen))
+            return text::is_letter(character_before(text, start - hyphen.size()));
     return text::is_letter(character_before(text, start));
 }
 
@@ -154,11 +156,39 @@ bool follows_confidence(std::string_view before)
 
 }
 
+std::vector<Span> names_with_digits(std::string_view text)
+{
+    static const Pattern names(R"( (?i) (?<! [\w.+-] ) (?:
+          (?: covid | sars-cov ) [\h\p{Pd}]? \d{1,2} \b
+        # The types of the virus that have a name of their own
+        | (?: vph | hpv ) [\h\p{Pd}]? (?<type> (?: 6 | 11 | 16 | 18 | 31 | 33 | 35 | 39 | 45 | 5[12689] | 66 | 68 ) \b )
+          (?: (?: , | \h [yeo] | \h and | / ) \h? \g<type> )*+
+        | vitaminas? \h b \h \d{1,2} \b
+        | [a-z] [a-z0-9+.-]*+ :// \S++
+        | www\. \S++
+        | 10\.\d{4,9} / \S++
+        | [\w.+-]*+ @ \w \S*+
+        | (?= \d*+ [a-z] ) (?: [\w-]++ \. )++ [a-z]{2,}+ / \S++
+        ) )");
+    std::vector<Span> spans;
+    for (const Match& match : names.find_all(text))
+        spans.push_back(match.front());
+    return spans;
+}
+
 std::vector<Figure> find_figures(std::string_view text, bool point_decimal)
 {
     constexpr std::size_t MOST_DECIMALS = 9;
     std::vector<Figure> figures;
+    const auto names = names_with_digits(text);
+    auto name = names.begin();
     for (std::size_t start = 0; (start = text.find_first_of("0123456789", start)) != text.npos;) {
+        while (name != names.end() && name->end <= start)
+            ++name;
+        if (name != names.end() && name->start <= start) {
+            start = name->end;
+            continue;
+        }
         const std::size_t end = end_of_number(text, start);
         const std::string written(text.substr(start, end - start));
         const auto number = plain_number(written, point_decimal);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/pattern.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -19,8 +21,11 @@ struct Figure {
     std::uint8_t decimals = 0;
 };
 
-// "1.234,5" as Spanish writes it, or "1,234.5" with point_decimal. Digits that belong to a name, such as
-// those of "B12" and "COVID-19", are none.
+// What has digits and tells no figure: "COVID-19", "VPH 16", "www.salud.es/2023", "doi:10.1000/1".
+std::vector<Span> names_with_digits(std::string_view text);
+
+// "1.234,5" as Spanish writes it, or "1,234.5" with point_decimal. Digits that belong to a name or an
+// address, such as those of "B12" and "COVID-19", are none.
 std::vector<Figure> find_figures(std::string_view text, bool point_decimal);
 
 bool is_year(const Figure& figure);

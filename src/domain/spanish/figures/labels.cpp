@@ -18,9 +18,9 @@ constexpr std::string_view WEEKDAYS[] = {"lunes",   "martes",  "miercoles", "jue
                                          "sabado",  "sabados", "domingo",   "domingos", "abierto",
                                          "abierta", "abrimos", "abre",      "horario",  "horarios"};
 // Their numbers are names: "diabetes tipo 2", "omega 3".
-constexpr std::string_view NAMES[] = {"tipo",  "omega", "covid",  "fase",   "grado",    "estadio",  "type",
-                                      "phase", "grade", "stage",  "tabla",  "figura",   "capitulo", "paso",
-                                      "parte", "table", "figure", "numero", "episodio", "nivel",    "level"};
+constexpr std::string_view NAMES[] = {"tipo",  "omega",  "fase",   "grado",    "estadio",  "type", "phase",
+                                      "grade", "stage",  "tabla",  "figura",   "capitulo", "paso", "parte",
+                                      "table", "figure", "numero", "episodio", "nivel",    "level"};
 constexpr std::string_view CALLS[] = {"telefono", "telefonos", "tel",    "tfno",  "movil",    "whatsapp",
                                       "llama",    "llamar",    "llamad", "llame", "llamando", "llamen"};
 

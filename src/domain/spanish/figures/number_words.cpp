@@ -136,14 +136,24 @@ std::vector<FigureToken> figure_tokens(std::string_view text, TextLanguage langu
 {
     const auto figures = find_figures(text, language == TextLanguage::ENGLISH);
     auto figure = figures.begin();
+    const auto names = names_with_digits(text);
+    auto name = names.begin();
     std::vector<FigureToken> tokens;
     for (std::size_t at = 0; at < text.size();) {
+        // Nor are the words of an address: "salud.es/la-mitad-de-los-ninos".
+        if (name != names.end() && name->start == at) {
+            constexpr std::string_view NAME = "@";
+            tokens.push_back({std::string(NAME), at, name->end, {}});
+            at = name++->end;
+            continue;
+        }
         if (figure != figures.end() && figure->start == at) {
             tokens.push_back({{}, at, figure->end, *figure});
             at = figure++->end;
             continue;
         }
-        const std::size_t limit = figure != figures.end() ? figure->start : text.size();
+        const std::size_t limit = std::min(figure != figures.end() ? figure->start : text.size(),
+                                           name != names.end() ? name->start : text.size());
         const std::size_t start = at;
         std::string_view character = text::first_characters(text.substr(at), 1);
         while (at < limit && text::is_word_character(text::first_character(character))) {

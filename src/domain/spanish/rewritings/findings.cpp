@@ -173,6 +173,16 @@ Items texts_of(const std::vector<Amount>& amounts)
     return sorted_once(texts);
 }
 
+// The last word, if more must follow it. "www.hospital.es" ends in none.
+Items broken_off_behind(std::string_view text)
+{
+    const auto parts = text::split_white_space(text);
+    if (parts.empty() || spoken::ends_sentence(parts.back()))
+        return {};
+    const auto words = text::words(parts.back());
+    return words.size() == 1 && spoken::leads_on(words[0]) ? Items{std::string(words[0])} : Items();
+}
+
 }
 
 std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title,
@@ -276,10 +286,8 @@ std::vector<VariantWarning> find_changes(const Comparison& comparison, std::stri
                 "Lo que en el original es lo mínimo es en la adaptación lo máximo, o al revés.");
     warn("DECIDER_MISSING", false, comparison.missing_deciders(),
          "El original dice qué profesional lo decide y la adaptación no.");
-    if (const auto words = text::words(variant);
-        !words.empty() && !spoken::ends_sentence(text::trim(variant)) && spoken::leads_on(words.back()))
-        warn("TEXT_BROKEN_OFF", false, {std::string(words.back())},
-             "La adaptación se corta a mitad de una frase.");
+    warn("TEXT_BROKEN_OFF", false, broken_off_behind(variant),
+         "La adaptación se corta a mitad de una frase.");
     Differences exchanged = comparison.exchanged_words();
     std::erase_if(exchanged, [&](const Difference& difference) { return is_told(difference, warnings); });
     warn_surely("WORD_CHANGED", false, exchanged,
@@ -390,7 +398,7 @@ void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& com
             ComparedSentences shown = {in_exchange(old, comparison.original.sentences),
                                        in_exchange(same, comparison.variant.sentences)};
             std::ranges::replace(warning.items, old->text, shown.original);
-            if (warning.sentences.size() < MOST &&
+            if ((warning.sentences.size() < MOST || warning.rule == "MEANING_CHANGED") &&
                 std::ranges::find(warning.sentences, shown) == warning.sentences.end())
                 warning.sentences.push_back(std::move(shown));
         }
