@@ -24,6 +24,16 @@ export const kindOptions = Object.entries(publicationKinds).map(([value, { label
     label,
 }));
 
+// One for each network, whose name on the backend is that of its post: POST_X belongs to "x".
+export const posts = kindOptions
+    .filter(({ value }) => value.startsWith("POST_"))
+    .map(({ value, label }) => ({
+        kind: value,
+        label,
+        network: value.slice("POST_".length).toLowerCase(),
+        name: publicationKinds[value].short,
+    }));
+
 export const isPublicationKind = (kind: PieceKind): kind is PublicationKind => kind in publicationKinds;
 
 export const publicationOrigins: Record<PublicationOriginKind, string> = {
@@ -43,5 +53,8 @@ const states: Partial<Record<WorkflowStatus, { label: string; icon: IconName }>>
     EXPORTED: { label: "Exportada", icon: "download" },
     ARCHIVED: { label: "Archivada", icon: "archive" },
 };
+
+// The archive's board has more states than a text goes through: until its review, it is a draft.
+export const isDraft = (status: WorkflowStatus) => !states[status] || status === "PROPOSAL";
 
 export const publicationStatus = (status: WorkflowStatus) => states[status] ?? draft;

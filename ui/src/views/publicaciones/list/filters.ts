@@ -1,5 +1,6 @@
 import type { PublicationListItem } from "../../../api/contracts";
 import { plainText } from "../../../kit/text";
+import { isDraft, posts } from "../../../labels/publications";
 
 export type Filters = { search: string; status: string; kind: string; platform: string; line: string };
 
@@ -16,18 +17,15 @@ export const statusOptions = [
 
 export const platformOptions = [
     { value: "", label: "Todas las plataformas" },
-    { value: "linkedin", label: "LinkedIn" },
-    { value: "instagram", label: "Instagram" },
-    { value: "x", label: "X" },
-    { value: "facebook", label: "Facebook" },
+    ...posts.map(({ network, name }) => ({ value: network, label: name })),
     { value: "newsletter", label: "Newsletter" },
     { value: "video_caption", label: "Vídeo" },
     { value: "document", label: "Documento" },
 ];
 
-function hasStatus({ piece }: PublicationListItem, wanted: string) {
-    if (wanted === "ACTIVE") return piece.status !== "ARCHIVED";
-    return piece.status === wanted || (wanted === "SCRIPT" && piece.status === "PROPOSAL");
+function hasStatus({ piece: { status } }: PublicationListItem, wanted: string) {
+    if (wanted === "ACTIVE") return status !== "ARCHIVED";
+    return wanted === "SCRIPT" ? isDraft(status) : status === wanted;
 }
 
 // Those in whose text the search was found elsewhere than at its beginning are named.
