@@ -66,8 +66,7 @@ std::vector<ConflictDisclosure> interests_in(std::vector<ConflictDisclosure> dec
     if (declared.empty() || forms == InterestForms::ALL)
         return interests_stated_with(std::move(declared), text, forms);
     const InterestSearch search(text);
-    std::erase_if(declared,
-                  [&](const ConflictDisclosure& interest) { return !search.concerns(interest); });
+    std::erase_if(declared, [&](const ConflictDisclosure& interest) { return !search.concerns(interest); });
     return declared;
 }
 

@@ -25,10 +25,10 @@ TEST(Interests, AreStillFoundAsTheyWereWhenFirstSigned)
             << term << ": " << text;
         EXPECT_EQ(InterestSearch(text).concerns({.entity = term}), is_there) << term;
     }
-    EXPECT_EQ(coi_statements(interests_in(
-                  {{.products = {"Dolorex"}, .statement = "Cobro.", .sponsored_content = true},
-                   {.entity = "Otra", .statement = "No."}},
-                  "Con dolorex", InterestForms::ALL)),
+    EXPECT_EQ(coi_statements(
+                  interests_in({{.products = {"Dolorex"}, .statement = "Cobro.", .sponsored_content = true},
+                                {.entity = "Otra", .statement = "No."}},
+                               "Con dolorex", InterestForms::ALL)),
               std::vector<std::string>{"Contenido patrocinado. Cobro."});
 }
 

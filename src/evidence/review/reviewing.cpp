@@ -270,8 +270,7 @@ bool may_be_approved(Queries& database, const ReviewMaterial& material, const Re
 std::vector<std::string> statements_beside(const Reviewed& reviewed,
                                            const std::vector<ConflictDisclosure>& declared)
 {
-    auto statements =
-        coi_statements(interests_stated_with(declared, reviewed.text, reviewed.interest_forms));
+    auto statements = coi_statements(interests_stated_with(declared, reviewed.text, reviewed.interest_forms));
     for (const DeckText& deck : reviewed.decks)
         for (const LeavingText& text : deck.leaving.texts)
             if (text.part == LeavingPart::INTEREST)
@@ -308,8 +307,8 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
     reviewed.content_hash = sha256(content_fingerprint(Signable(reviewed, {}).with(result.claims)));
 }
 
-// Interests were found in fewer forms of their words at first. What is found only now and had been declared by
-// then leaves a signature as it is.
+// Interests were found in fewer forms of their words at first. What is found only now and had been declared
+// by then leaves a signature as it is.
 bool is_signed_with_earlier_interests(Transaction& transaction, Reviewed& reviewed)
 {
     const ReviewEvent& event = *reviewed.last_event;
