@@ -119,7 +119,8 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
 
     TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, remembered.terms),
                           .style = analyze_style(args.text, forbidden),
-                          .memory_applied = has_memory};
+                          .memory_applied = has_memory,
+                          .has_forbidden = !forbidden.empty()};
     if (args.audience) {
         analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);
