@@ -35,7 +35,7 @@ void register_methods(Router& router, const std::shared_ptr<const Adapters>& ada
     router.add("capture.status",
                [recorder](AppContext&, const StatusArgs& args) { return recorder->status(args.session_id); });
     router.add("capture.recoverable", [](AppContext& context) {
-        return store::list_by<RecordingSession>(context.database, "state", "RECOVERABLE");
+        return recoverable_sessions(context);
     });
     router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>()](
                                       AppContext& context, const SessionArg& args) {
