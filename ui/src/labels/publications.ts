@@ -24,6 +24,16 @@ export const kindOptions = Object.entries(publicationKinds).map(([value, { label
     label,
 }));
 
+// One for each network, whose name on the backend is that of its post: POST_X belongs to "x".
+export const posts = kindOptions
+    .filter(({ value }) => value.startsWith("POST_"))
+    .map(({ value, label }) => ({
+        kind: value,
+        label,
+        network: value.slice("POST_".length).toLowerCase(),
+        name: publicationKinds[value].short,
+    }));
+
 export const isPublicationKind = (kind: PieceKind): kind is PublicationKind => kind in publicationKinds;
 
 export const publicationOrigins: Record<PublicationOriginKind, string> = {

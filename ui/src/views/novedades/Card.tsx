@@ -15,6 +15,7 @@ import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
 import { addresses, viewAddress } from "../../labels/addresses";
 import { strategyPurposes } from "../../labels/areas";
+import { posts } from "../../labels/publications";
 import { isBlocking, publicationTypesOf } from "../../labels/sources";
 
 const availabilities = {
@@ -24,10 +25,7 @@ const availabilities = {
 };
 
 const formats = [
-    { value: "linkedin", label: "Post de LinkedIn" },
-    { value: "instagram", label: "Post de Instagram" },
-    { value: "x", label: "Post de X" },
-    { value: "facebook", label: "Post de Facebook" },
+    ...posts.map(({ network, label }) => ({ value: network, label })),
     { value: "hilo", label: "Hilo" },
     { value: "newsletter", label: "Newsletter" },
     { value: "resumen", label: "Resumen de investigación" },

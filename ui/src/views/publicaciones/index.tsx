@@ -16,7 +16,7 @@ import { Spinner } from "../../kit/Progress";
 import { addresses } from "../../labels/addresses";
 import { aiTiers } from "../../labels/ai";
 import { labelOf } from "../../labels/codes";
-import { type PublicationKind, publicationKinds } from "../../labels/publications";
+import { type PublicationKind, posts, publicationKinds } from "../../labels/publications";
 import { listCommands } from "./commands";
 import { Start } from "./dialogs/Start";
 import { Editor } from "./editor/Editor";
@@ -26,11 +26,8 @@ import { NewBar } from "./list/NewBar";
 import "./publicaciones.css";
 
 const kindWords: Record<string, PublicationKind> = {
-    linkedin: "POST_LINKEDIN",
+    ...Object.fromEntries(posts.map(({ network, kind }) => [network, kind])),
     post: "POST_LINKEDIN",
-    instagram: "POST_INSTAGRAM",
-    x: "POST_X",
-    facebook: "POST_FACEBOOK",
     hilo: "THREAD",
     thread: "THREAD",
     newsletter: "NEWSLETTER",

@@ -3,10 +3,10 @@ import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { tooltip } from "../../../kit/Tooltip";
 import { plainText } from "../../../kit/text";
-import { type PublicationKind, publicationKinds } from "../../../labels/publications";
+import { type PublicationKind, posts, publicationKinds } from "../../../labels/publications";
 
 const groups: { name: string; kinds: PublicationKind[] }[] = [
-    { name: "Post", kinds: ["POST_LINKEDIN", "POST_INSTAGRAM", "POST_X", "POST_FACEBOOK"] },
+    { name: "Post", kinds: posts.map(({ kind }) => kind) },
     { name: "Secuencia", kinds: ["THREAD", "CAROUSEL"] },
     { name: "Texto largo", kinds: ["NEWSLETTER", "RESEARCH_SUMMARY"] },
     { name: "Vídeo", kinds: ["VIDEO_CAPTION"] },

@@ -1,5 +1,6 @@
 import type { PublicationListItem } from "../../../api/contracts";
 import { plainText } from "../../../kit/text";
+import { posts } from "../../../labels/publications";
 
 export type Filters = { search: string; status: string; kind: string; platform: string; line: string };
 
@@ -16,10 +17,7 @@ export const statusOptions = [
 
 export const platformOptions = [
     { value: "", label: "Todas las plataformas" },
-    { value: "linkedin", label: "LinkedIn" },
-    { value: "instagram", label: "Instagram" },
-    { value: "x", label: "X" },
-    { value: "facebook", label: "Facebook" },
+    ...posts.map(({ network, name }) => ({ value: network, label: name })),
     { value: "newsletter", label: "Newsletter" },
     { value: "video_caption", label: "Vídeo" },
     { value: "document", label: "Documento" },

@@ -13,7 +13,7 @@ import { Icon } from "../../../kit/Icon";
 import { Section } from "../../../kit/Section";
 import { Segmented } from "../../../kit/Segmented";
 import { Switch } from "../../../kit/Toggle";
-import { publicationKinds } from "../../../labels/publications";
+import { posts } from "../../../labels/publications";
 import { Counter } from "../editor/Counter";
 import { useDesk } from "../editor/desk";
 import { countCharacters } from "../text/measure";
@@ -203,10 +203,7 @@ export function Preview() {
     );
 }
 
-const posts = (["POST_LINKEDIN", "POST_INSTAGRAM", "POST_X", "POST_FACEBOOK"] as const).map((value) => ({
-    value,
-    label: publicationKinds[value].short,
-}));
+const postOptions = posts.map(({ kind, name }) => ({ value: kind, label: name }));
 const networks = [
     { value: "instagram", label: "Instagram" },
     { value: "linkedin", label: "LinkedIn" },
@@ -216,14 +213,14 @@ const networks = [
 function Network() {
     const { draft, isReadOnly, actions, editing } = useDesk();
     const { kind, kind_label: label } = draft.stored.rules;
-    const post = posts.find(({ value }) => value === kind);
+    const post = postOptions.find(({ value }) => value === kind);
     if (post)
         return (
             <Combobox
                 label="Red"
                 hint="Cambia el límite sin tocar el texto. Para conservar las dos versiones, crea una variante."
                 disabled={isReadOnly || actions.setKind.busy}
-                options={posts}
+                options={postOptions}
                 value={post.value}
                 onChange={actions.setKind.run}
             />
