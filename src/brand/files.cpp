@@ -97,6 +97,8 @@ void ArrivingFile::put_in_place()
     flush_name(path);
 }
 
+// It leaves under the name of an arriving file: if the program ends before remove() or the destructor,
+// tidy_files deletes it or, as long as its row is there, gives it back its name.
 DepartingFile::DepartingFile(AppContext& context, const std::filesystem::path& wanted)
     : path(context.folders.authorize_path(wanted)), departure(path.string() + std::string(ARRIVING))
 {

@@ -203,7 +203,7 @@ private:
         }
     }
 
-    // Whether the character that begins there does, with the next one.
+    // Whether a match may begin with the character at this place, given the one that follows it.
     bool goes_on(std::string_view text, std::size_t at) const
     {
         const std::uint8_t byte = byte_at(text, at);

@@ -27,8 +27,8 @@ class Lesson
 public:
     explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
-    // Behind it come the clues of the example. One that is made of others says nothing of how many have a
-    // clue.
+    // The clues that are added after this call are those of the example. Clues that hardly any example has
+    // are left out; an example that `repeats` another one in other words doesn't count there.
     void begin_example(char question, bool answer, bool repeats = false);
 
     // Of the clues behind it is learned by another question, which examples of several kinds may have in

@@ -65,7 +65,8 @@ std::optional<GuardianCheckSummary> last_run(Queries& database)
 }
 
 struct GuardianOverviewArgs {
-    // There may be thousands, which whoever lists them reads by themselves.
+    // There may be thousands of watches. The page gets them from evidence.guardian_watches, which tells it
+    // only of those that have changed.
     bool without_watches = false;
 };
 RECORD(GuardianOverviewArgs, DEFAULTED(without_watches))

@@ -21,7 +21,8 @@ std::vector<Span> read_ways(std::string_view text, const std::vector<AddressToke
 
 // "Pasaje Storni 3350, fondo, al lado del galpón": where an address ends that goes on with the way there.
 std::size_t end_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t end);
-// "vive en el albergue de la calle Zorroaga 3": where one begins that is led to.
+// "vive en el albergue de la calle Zorroaga 3": where an address begins that starts with the way there, here
+// at "el albergue".
 std::size_t start_with_way(std::string_view text, const std::vector<AddressToken>& tokens, std::size_t start);
 
 }

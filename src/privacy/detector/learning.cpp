@@ -207,7 +207,8 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
                 clues.of(person, reader.words,
                          [&](const Clue& clue, float share) { lesson.add(clue, share); });
             }
-        // All else is the same as where it was taken from.
+        // A text that was put together from two others only teaches to find a person in a long text: all else
+        // has been learned from those two.
         if (is_made)
             continue;
         for (const auto& questions : {asked_numbers(text, found), asked_finds(found)})

@@ -70,7 +70,8 @@ export class OpenDocument<Value> {
     #lastLabel = "";
     // While the backend changes the record nobody else does.
     isLocked = false;
-    // What was typed then all the same. It joins what comes back, which counts where both have changed the same.
+    // What the user has typed while the record was locked. It is merged into what the backend returns; where both have
+    // changed the same place, the backend's text stays.
     #meanwhile: { label: string; place?: string; before: Value; value: Value } | null = null;
     readonly #listeners = new Set<() => void>();
     readonly saver: ReturnType<typeof saverOf>;

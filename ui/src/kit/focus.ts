@@ -73,7 +73,8 @@ export function comeIntoView(element: HTMLElement | null) {
     element?.scrollIntoView({ block: "nearest" });
 }
 
-// What is typed into some fields counts once they are left. For whoever needs it before.
+// Some fields hand over what was typed only when they lose the focus. This makes the focused one do so at once, for
+// instance before Ctrl+S saves.
 export function settleField() {
     const field = document.activeElement;
     if (!(field instanceof HTMLInputElement)) return;
