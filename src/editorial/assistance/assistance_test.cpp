@@ -198,7 +198,7 @@ TEST_F(Assistance, BadAnswersAreDroppedOrMarked)
     const auto drafted = std::get<ScriptDraft>(propose(
         draft,
         R"({"blocks": [{"kind": "HOOK", "text": "Un 5 % menos, con 20 mg", "source_ids": ["buena"]}]})"));
-    EXPECT_EQ(drafted.unsupported_numbers, std::vector<std::string>{"20"});
+    EXPECT_EQ(drafted.unsupported_numbers, std::vector<std::string>{"20 mg"});
     EXPECT_EQ(gateway->request.source_ids, std::vector<std::string>{"buena"});
     EXPECT_EQ(std::get<ScriptReply>(propose(reply, R"({"reply": "Sí, un 9 %."})")).reply.warnings.size(), 1);
     const std::string schema = to_json(*gateway->request.output_schema);

@@ -608,7 +608,7 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
         R"({{"subject": "{}", "preheader": "", "units": [{{"heading": "H", "text": "Un 40 % menos", "source_ids": ["s"]}}]}})",
         long_subject));
     EXPECT_EQ(draft.at("units").at(0).at("text"), Json(long_subject));
-    EXPECT_EQ(draft.at("unsupported_numbers"), Json(boost::json::array{"40%"}));
+    EXPECT_EQ(draft.at("unsupported_numbers"), Json(boost::json::array{"40 %"}));
     EXPECT_THROW(run("{}"), AppError);
 
     prepare({{"kind", "DRAFT"}});

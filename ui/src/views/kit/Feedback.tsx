@@ -3,6 +3,7 @@ import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
+import { Checked } from "../../kit/Checked";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
 import { Progress, Spinner } from "../../kit/Progress";
@@ -39,7 +40,11 @@ export function Feedback() {
                         title="No hay permisos permanentes"
                         body="Vellamor te pedirá permiso antes de cada envío, mostrando el texto."
                     />
-                    <Notice tone="ok" title="No se han detectado datos personales" />
+                    <Checked title="No se han detectado datos personales" unseen={[]} />
+                    <Checked
+                        title="No se han detectado datos personales"
+                        unseen={["la imagen de la grabación"]}
+                    />
                     <Notice
                         tone="warn"
                         role="status"
