@@ -3,6 +3,7 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/text.h"
+#include "domain/spoken_words.h"
 
 #include <fmt/format.h>
 #include <gtest/gtest.h>
