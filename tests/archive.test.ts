@@ -154,13 +154,10 @@ test("a project is planned, found, moved, linked again, trashed, restored and pu
     await field("Escribe el nombre del proyecto: Menos sal").fill("Menos sal");
     await field("Escribe BORRAR ORIGINALES").fill("BORRAR ORIGINALES");
     await expectAccessible(page);
-    // The user has chosen the folder himself: nothing there is deleted for him.
-    await button("Eliminar proyecto y originales").click();
-    await page.getByText("Borra la carpeta tú mismo").waitFor();
-    expect(existsSync(after)).toBe(true);
-    rmSync(after, { recursive: true });
+    // He has linked the folder himself, and it holds nothing else.
     await button("Eliminar proyecto y originales").click();
     await page.getByText("Proyecto eliminado definitivamente").waitFor();
+    expect(existsSync(after)).toBe(false);
     await page.close();
 });
 

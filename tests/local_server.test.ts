@@ -60,6 +60,7 @@ test("shows the page, with the token in it, to who knows the token", async () =>
     expect(visit.headers.get("location")).toBe(`${backend.url}montaje/uno?sesion=a`);
     const [cookie, ...rules] = visit.headers.get("set-cookie")?.split("; ") ?? [];
     expect(rules).toEqual(["HttpOnly", "SameSite=Strict", "Path=/"]);
+    expect(cookie).not.toContain(backend.address("rpc").split("/").pop());
     const response = await fetch(`${backend.url}montaje/uno`, { headers: { cookie } });
     expect(response.headers.get("content-security-policy")).toContain("default-src 'self'");
     expect(await response.text()).toContain(`content="${backend.address("rpc").split("/").pop()}"`);

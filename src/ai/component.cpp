@@ -45,6 +45,8 @@ class KeyGuard final : public RestoreListener
 public:
     KeyGuard(AppContext& context, std::shared_ptr<Keys> keys) : context(context), keys(std::move(keys)) {}
 
+    void keep_what_is_here(Transaction& library) override { keep_known_providers(context, library); }
+
     void before_restore(Queries& library) override { forget_keys_of_other_hosts(context, *keys, library); }
 
 private:

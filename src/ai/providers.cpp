@@ -354,6 +354,14 @@ void seed_providers(AppContext& context)
     });
 }
 
+void keep_known_providers(Queries& database, Transaction& library)
+{
+    for (const ProviderRow& here : database.query<ProviderRow>("SELECT * FROM ai_providers"))
+        if (library.execute("UPDATE ai_providers SET kind = ?, base_url = ? WHERE id = ?", here.kind,
+                            here.base_url, here.id) == 0)
+            library.insert("ai_providers", here);
+}
+
 void forget_keys_of_other_hosts(AppContext& context, Keys& keys, Queries& library)
 {
     for (const Provider& provider : list_providers(library))

@@ -43,6 +43,9 @@ Provider get_provider(Queries& database, const std::string& id);
 
 // The first start brings Vellamor Cloud, for every task that nobody serves yet.
 void seed_providers(AppContext& context);
+// In a library that is about to take the place of this one: providers that exist here stay the services that
+// they are, and none goes.
+void keep_known_providers(Queries& database, Transaction& library);
 // For providers that are about to take the place of these.
 void forget_keys_of_other_hosts(AppContext& context, Keys& keys, Queries& library);
 // Lets texts out to the hosts of all providers.

@@ -3,6 +3,7 @@
 #include "app/components.h"
 #include "core/closing.h"
 
+#include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
 #include <cstdlib>
@@ -21,6 +22,27 @@ std::filesystem::path data_folder()
     if (!home)
         throw AppError(ErrorCode::NOT_FOUND, "No se ha encontrado la carpeta de datos del usuario.");
     return std::filesystem::path(home) / ".local/share/app.vellamor.desktop";
+}
+
+AppError failure_at_start(AppError cause, const std::filesystem::path& data_folder)
+{
+    const std::string folder = data_folder.string();
+    if (cause.code == ErrorCode::PERMISSION_DENIED)
+        cause.recovery = fmt::format("Vellamor guarda tu trabajo en «{}» y tiene que poder escribir ahí. "
+                                     "Quita la protección del disco, o "
+                                     "corrige los permisos de la carpeta. Si no ha cambiado nada, puede que "
+                                     "el disco esté fallando: copia "
+                                     "antes la carpeta a otro.",
+                                     folder);
+    else if (cause.code == ErrorCode::IO)
+        cause.recovery = fmt::format("El disco en el que está «{}» falla. Si es externo, desconéctalo y "
+                                     "conéctalo otra vez. Si sigue igual, "
+                                     "copia cuanto antes la carpeta a otro disco.",
+                                     folder);
+    else if (cause.code == ErrorCode::DISK_FULL)
+        cause.recovery =
+            fmt::format("Libera espacio en el disco en el que está «{}» y abre Vellamor otra vez.", folder);
+    return cause;
 }
 
 Backend::Backend(AppContext::Options options) : context(std::move(options))

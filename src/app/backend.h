@@ -9,6 +9,9 @@ namespace vellamor::app
 // VELLAMOR_DATA_DIR, or the program's own folder among the user's data.
 std::filesystem::path data_folder();
 
+// Why the program doesn't start, with advice for which it needn't.
+AppError failure_at_start(AppError cause, const std::filesystem::path& data_folder);
+
 // Everything behind the page: the opened context and the methods of every component.
 struct Backend {
     explicit Backend(AppContext::Options options);

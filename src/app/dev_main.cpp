@@ -1,5 +1,6 @@
 // The backend without a window: serves the page to a browser, and its methods to whoever has the token.
 #include "app/dev_methods.h"
+#include "core/hash.h"
 #include "core/json.h"
 #include "core/logging.h"
 #include "core/rpc.h"
@@ -53,6 +54,12 @@ std::string_view cookie_value(const HttpExchange& exchange)
     return {};
 }
 
+// Other servers of this computer get it too, so the token can't be read from it.
+std::string cookie_of(const AppContext& context)
+{
+    return sha256("cookie " + context.local.token);
+}
+
 // The page holds the token, so it is for those only who know it: from the address that the program prints,
 // and from then on from the cookie that this gave them.
 void show_page(const AppContext& context, HttpExchange& exchange)
@@ -60,15 +67,16 @@ void show_page(const AppContext& context, HttpExchange& exchange)
     exchange.reply_headers.set(http::field::cache_control, "no-store");
     if (const auto token = exchange.query.find("token"); token != exchange.query.end()) {
         require_token(context, token->second);
-        exchange.reply_headers.set(
-            http::field::set_cookie,
-            fmt::format("{}={}; HttpOnly; SameSite=Strict; Path=/", cookie_name(exchange), token->second));
+        exchange.reply_headers.set(http::field::set_cookie,
+                                   fmt::format("{}={}; HttpOnly; SameSite=Strict; Path=/",
+                                               cookie_name(exchange), cookie_of(context)));
         exchange.reply_headers.set(http::field::location,
                                    fmt::format("http://{}{}", exchange.header(http::field::host),
                                                url::without_parameter(exchange.request().target(), "token")));
         return exchange.reply(http::status::see_other);
     }
-    require_token(context, cookie_value(exchange));
+    if (cookie_value(exchange) != cookie_of(context))
+        require_token(context, {});
     page::PageFile file = page::page_file(fmt::format("/{}", fmt::join(exchange.path, "/")));
     constexpr std::string_view place = R"(<meta name="vellamor-token" content=")";
     if (const std::size_t start = file.contents.find(place); start != std::string::npos)

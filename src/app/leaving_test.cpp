@@ -337,7 +337,8 @@ TEST_F(AllThatLeaves, ADossierAsksForWhatItAddsToThePiece)
     store::remove<Claim>(context, std::string(added.at("id").as_string()));
     EXPECT_FALSE(is_dossier_refused());
     context.database.execute(
-        "INSERT INTO evidence_piece_findings VALUES ('p', 'COI_DISCLOSURE_REQUIRED:i', 1, ?, '')",
+        "INSERT INTO evidence_piece_findings (piece_id, finding_key, resolved, resolution_note, updated_at) "
+        "VALUES ('p', 'COI_DISCLOSURE_REQUIRED:i', 1, ?, '')",
         std::string(PATIENT));
     store::save(context, ConflictDisclosure{.id = "i", .entity = "agua", .statement = "Ninguno."});
     EXPECT_TRUE(is_dossier_refused());

@@ -324,7 +324,12 @@ TEST_F(Brand, ALostFontGoesBackToWhereKitsLookForIt)
     call("brand.undo");
     call("brand.font_delete", fmt::format(R"({{"id":"{}"}})", font.id));
     EXPECT_EQ(count_files(marca / "fuentes"), 0);
+    // All else of that version comes back.
+    const BrandState older = call<BrandState>("brand.restore", R"({"version":2})");
+    EXPECT_EQ(older.missing_fonts, std::vector{font.display_name});
+    EXPECT_TRUE(std::holds_alternative<BuiltinFont>(older.kit.typography.heading));
     EXPECT_EQ(import <ImportedFont>("font", bytes).id, font.id);
+    EXPECT_TRUE(call<BrandState>("brand.restore", R"({"version":2})").missing_fonts.empty());
 }
 
 TEST_F(Brand, WhatIsNoFontIsRefused)

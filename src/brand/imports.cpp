@@ -114,6 +114,7 @@ bool delete_font(AppContext& context, BrandChanges& changes, const IdArg& args)
     DepartingFile file(context, font.path);
     context.database.write([&](Transaction& transaction) {
         transaction.execute("DELETE FROM brand_fonts WHERE id = ?", font.id);
+        remember_removed_font(transaction, font);
         transaction.after_commit(
             [&context, id = font.id] { entity_changed(context.events, EntityKind::BRAND_FONT, id); });
     });

@@ -33,11 +33,13 @@ Arguments start_arguments(const TrackPlan& track)
 Arguments picture_arguments(const TrackPlan& track, const RunPlan& plan)
 {
     const bool is_camera = track.kind == TrackKind::CAMERA;
+    const bool is_fitted = track.is_reopened && !track.fitting.empty();
     const auto key_interval =
         fmt::format("{:.0f}", std::max(1.0, std::round(track.fps * plan.segment_ms / 1000)));
-    return {"-map", "0:v", "-c:v", "libx264", "-preset", is_camera ? "veryfast" : "ultrafast", "-tune",
-            "zerolatency", "-crf", is_camera ? "18" : "20", "-pix_fmt", "yuv420p", "-r",
-            frame_rate_text(track.fps), plan.has_old_vsync ? "-vsync" : "-fps_mode",
+    return {"-map", "0:v", "-vf", is_fitted ? track.fitting : "null", "-c:v", "libx264", "-preset",
+            is_camera ? "veryfast" : "ultrafast", "-tune", "zerolatency", "-crf", is_camera ? "18" : "20",
+            "-pix_fmt", "yuv420p", "-r", frame_rate_text(track.fps),
+            plan.has_old_vsync ? "-vsync" : "-fps_mode",
             // Each picture once. One that is repeated to fill a gap costs as much as any other, so that an
             // encoder that falls behind would never catch up.
             "vfr", "-g", key_interval, "-keyint_min", key_interval, "-sc_threshold", "0", "-force_key_frames",

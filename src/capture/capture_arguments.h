@@ -18,6 +18,9 @@ struct TrackPlan {
     bool learns_delay = false;
     // What the user calls its device.
     std::string label = {};
+    // As its DeviceInput says, from when it was opened in another way.
+    std::string fitting = {};
+    bool is_reopened = false;
 };
 
 struct RunPlan {

@@ -17,8 +17,10 @@ std::optional<std::string> preview_id(const std::string& session_id, TrackKind k
 struct Clocks {
     std::chrono::steady_clock::time_point since_boot;
     std::chrono::system_clock::time_point time_of_day;
+    // Since the boot too, and this one goes on while the computer sleeps.
+    std::chrono::nanoseconds with_sleep{};
 
-    static Clocks now() { return {std::chrono::steady_clock::now(), std::chrono::system_clock::now()}; }
+    static Clocks now();
 };
 
 // ffmpeg tells when its input began, on the input's own clock, and later the same of its outputs.

@@ -222,6 +222,54 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
                           sessions::clock_text(sound[1].end_ns), sessions::clock_text(session.duration_ns)));
 }
 
+TEST_F(CaptureTest, BeginsANewRunAfterASleepAndWhenTheClockIsSet)
+{
+    std::atomic<int> slept_s = 0;
+    std::atomic<int> set_s = 0;
+    Recorder recorder(context, std::make_shared<const Adapters>(make_adapters()), [&] {
+        Clocks clocks = Clocks::now();
+        clocks.with_sleep += std::chrono::seconds(slept_s);
+        clocks.time_of_day += std::chrono::seconds(slept_s + set_s);
+        return clocks;
+    });
+    const auto report =
+        recorder.prepare({.tracks = {{.kind = TrackKind::CAMERA,
+                                      .device_id = "synthetic:camera",
+                                      .video_mode = VideoMode{.width = 320, .height = 180, .fps = 30}},
+                                     {.kind = TrackKind::MICROPHONE, .device_id = "synthetic:mic"}},
+                          .segment_ms = 1000});
+    ASSERT_TRUE(report.ready);
+    const std::string& id = report.session->id;
+    const auto record_until = [&](std::size_t pauses) {
+        const Deadline until = std::chrono::steady_clock::now() + 30s;
+        while (recorder.status(id).session->pauses.size() < pauses &&
+               std::chrono::steady_clock::now() < until)
+            std::this_thread::sleep_for(50ms);
+        std::this_thread::sleep_for(2500ms);
+    };
+    recorder.start(id);
+    record_until(0);
+    slept_s = 120;
+    record_until(1);
+    set_s = -3600;
+    record_until(2);
+    const RecordingSession session = recorder.stop(id);
+
+    expect_complete(session);
+    ASSERT_EQ(session.pauses.size(), 2U);
+    ASSERT_EQ(session.incidents.size(), 2U);
+    EXPECT_EQ(session.incidents[0].kind, IncidentKind::SYSTEM_SUSPEND);
+    EXPECT_TRUE(session.incidents[0].outcome.starts_with("Faltan 2 min")) << session.incidents[0].outcome;
+    EXPECT_EQ(session.incidents[1].message, "Se ha cambiado la hora del equipo.");
+    const auto pictures = sessions::recorded_ranges(session.tracks[0]);
+    const auto sounds = sessions::recorded_ranges(session.tracks[1]);
+    ASSERT_EQ(pictures.size(), 3U);
+    ASSERT_EQ(sounds.size(), 3U);
+    // Of what came before each leap, none lost its end.
+    for (std::size_t run = 0; run < pictures.size(); ++run)
+        EXPECT_NEAR(static_cast<double>(pictures[run].end_ns - sounds[run].end_ns) * 1e-9, 0, 0.5);
+}
+
 TEST_F(CaptureTest, TellsWhatStandsInTheWay)
 {
     register_component(context, router);

@@ -89,6 +89,10 @@ public:
 
     // The name of the one that the system records instead, for as long as it does. Asked likewise.
     virtual std::optional<std::string> substitute() { return std::nullopt; }
+
+    // How it has to be opened from now on, once that is another way than at first. No arguments while there
+    // is nothing to open. Asked likewise.
+    virtual std::optional<std::vector<std::string>> reopening() { return std::nullopt; }
 };
 
 // How ffmpeg opens a device.
@@ -100,6 +104,8 @@ struct DeviceInput {
     // The sound system has to find out its own delay first: until then its time stamps run ahead of the
     // sound.
     bool learns_delay = false;
+    // Fits pictures of another size into those of the beginning.
+    std::string fitting = {};
 };
 
 // The user or his computer doesn't give this device now. The others are recorded without it.

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <mutex>
+#include <thread>
 
 namespace vellamor::capture
 {
@@ -36,6 +38,72 @@ ScreenSize size_of(const std::string& display)
                 "Cierra la sesión de tu escritorio, vuelve a entrar y elige de nuevo la pantalla.");
     return {*width, *height};
 }
+
+std::vector<std::string> arguments_for(const std::string& display, const TrackRequest& track,
+                                       const ScreenRegion& region)
+{
+    return {"-f",
+            "x11grab",
+            "-thread_queue_size",
+            std::string(WAITING_PICTURES),
+            "-framerate",
+            frame_rate_text(track.video_mode.value_or(VideoMode()).fps),
+            "-draw_mouse",
+            track.capture_cursor ? "1" : "0",
+            "-grab_x",
+            std::to_string(region.x),
+            "-grab_y",
+            std::to_string(region.y),
+            "-video_size",
+            fmt::format("{}x{}", region.width, region.height),
+            "-i",
+            display};
+}
+
+// A laptop that leaves its dock has a smaller screen than before.
+class WatchedScreen final : public DeviceSource
+{
+public:
+    WatchedScreen(std::string display, TrackRequest track, const ScreenSize& size)
+        : watching([this, display = std::move(display), track = std::move(track),
+                    size](const std::stop_token& stop) {
+              while (!stop.stop_requested())
+                  watch(display, track, size, stop);
+          })
+    {
+    }
+
+    std::optional<std::vector<std::string>> reopening() override
+    {
+        const std::lock_guard lock(mutex);
+        return arguments;
+    }
+
+private:
+    void watch(const std::string& display, const TrackRequest& track, const ScreenSize& first,
+               const std::stop_token& stop)
+    {
+        constexpr std::chrono::seconds BETWEEN_LOOKS(1);
+        try {
+            sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, stop);
+            const ScreenSize now = size_of(display);
+            const bool is_first = now.width == first.width && now.height == first.height;
+            // What was chosen may lie where no screen is any more.
+            auto region = visible_region(now, track.region);
+            if (!region)
+                region = visible_region(now, {});
+            const std::lock_guard lock(mutex);
+            if (region && (arguments || !is_first))
+                arguments = arguments_for(display, track, *region);
+        } catch (const AppError&) {
+            // It is asked again, unless nobody records it any more.
+        }
+    }
+
+    std::mutex mutex;
+    std::optional<std::vector<std::string>> arguments;
+    std::jthread watching;
+};
 
 }
 
@@ -109,15 +177,16 @@ DeviceInput LinuxScreen::input(const TrackRequest& track) const
     if (track.kind != TrackKind::SCREEN || screens.empty() || screens.front().id != track.device_id)
         throw wrong_device(track.device_id);
     const std::string display = variable("DISPLAY");
-    const auto region = visible_region(size_of(display), track.region);
+    const ScreenSize size = size_of(display);
+    const auto region = visible_region(size, track.region);
     if (!region)
         throw outside_the_screen();
-    return {.arguments = {"-f", "x11grab", "-thread_queue_size", std::string(WAITING_PICTURES), "-framerate",
-                          frame_rate_text(track.video_mode.value_or(VideoMode()).fps), "-draw_mouse",
-                          track.capture_cursor ? "1" : "0", "-grab_x", std::to_string(region->x), "-grab_y",
-                          std::to_string(region->y), "-video_size",
-                          fmt::format("{}x{}", region->width, region->height), "-i", display},
-            .clock_source = "device-wallclock"};
+    return {.arguments = arguments_for(display, track, *region),
+            .clock_source = "device-wallclock",
+            .source = std::make_shared<WatchedScreen>(display, track, size),
+            .fitting = fmt::format("scale={0}:{1}:force_original_aspect_ratio=decrease:force_divisible_by=2,"
+                                   "pad={0}:{1}:-1:-1,setsar=1",
+                                   region->width, region->height)};
 }
 
 }

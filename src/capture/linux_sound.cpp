@@ -24,15 +24,20 @@ std::vector<CaptureDevice> all_sources()
     return answer ? parse_sound_sources(answer->output) : std::vector<CaptureDevice>();
 }
 
+std::vector<std::string> arguments_for(const std::string& id)
+{
+    return {"-f", "pulse", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i", id.substr(PREFIX.size())};
+}
+
 // When a microphone is unplugged, the sound system goes on with the usual one of those that are left, as if
-// nothing had happened.
+// nothing had happened. After the last one, it records what the loudspeakers play.
 class WatchedSource final : public DeviceSource
 {
 public:
-    explicit WatchedSource(std::string id)
-        : watching([this, id = std::move(id)](const std::stop_token& stop) {
+    WatchedSource(std::string id, bool is_microphone)
+        : id(std::move(id)), is_microphone(is_microphone), watching([this](const std::stop_token& stop) {
               try {
-                  watch(id, stop);
+                  watch(stop);
               } catch (const AppError&) {
                   // Nobody records it any more.
               }
@@ -46,25 +51,49 @@ public:
         return found;
     }
 
-private:
-    void watch(const std::string& id, const std::stop_token& stop)
+    std::optional<std::vector<std::string>> reopening() override
     {
-        constexpr std::chrono::seconds BETWEEN_LOOKS(2);
+        const std::lock_guard lock(mutex);
+        return arguments;
+    }
+
+private:
+    void watch(const std::stop_token& stop)
+    {
+        constexpr std::chrono::seconds BETWEEN_LOOKS(1);
         while (true) {
             sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, stop);
             const auto sources = all_sources();
-            const auto usual = std::ranges::find(sources, true, &CaptureDevice::is_default);
             // A sound system that doesn't answer says nothing about the device.
-            if (usual == sources.end())
-                continue;
-            const bool is_there = std::ranges::find(sources, id, &CaptureDevice::id) != sources.end();
-            const std::lock_guard lock(mutex);
-            found = is_there ? std::nullopt : std::optional(usual->label);
+            if (!sources.empty())
+                look(sources);
         }
     }
 
+    void look(const std::vector<CaptureDevice>& sources)
+    {
+        const bool is_there = std::ranges::find(sources, id, &CaptureDevice::id) != sources.end();
+        const auto is_possible = [&](const CaptureDevice& source) {
+            return !is_microphone || source.kind == DeviceKind::MICROPHONE;
+        };
+        auto other = std::ranges::find_if(
+            sources, [&](const CaptureDevice& source) { return source.is_default && is_possible(source); });
+        if (other == sources.end())
+            other = std::ranges::find_if(sources, is_possible);
+        const std::lock_guard lock(mutex);
+        found = is_there || other == sources.end() ? std::nullopt : std::optional(other->label);
+        if (!is_there && other == sources.end())
+            arguments.emplace();
+        else if (arguments)
+            // Whom nobody recorded for a while, the sound system doesn't go back to by itself.
+            arguments = arguments_for(is_there ? id : other->id);
+    }
+
+    const std::string id;
+    const bool is_microphone;
     std::mutex mutex;
     std::optional<std::string> found;
+    std::optional<std::vector<std::string>> arguments;
     std::jthread watching;
 };
 
@@ -141,10 +170,9 @@ DeviceInput LinuxSound::input(const TrackRequest& track) const
     const auto sources = all_sources();
     if (!is_sound || std::ranges::find(sources, track.device_id, &CaptureDevice::id) == sources.end())
         throw wrong_device(track.device_id);
-    return {.arguments = {"-f", "pulse", "-thread_queue_size", std::string(WAITING_SOUNDS), "-i",
-                          track.device_id.substr(PREFIX.size())},
+    return {.arguments = arguments_for(track.device_id),
             .clock_source = "device-wallclock",
-            .source = std::make_shared<WatchedSource>(track.device_id),
+            .source = std::make_shared<WatchedSource>(track.device_id, track.kind == TrackKind::MICROPHONE),
             .learns_delay = true};
 }
 

@@ -1,5 +1,6 @@
 #include "capture/live_session.h"
 
+#include "core/error.h"
 #include "domain/records/events.h"
 #include "domain/sessions/timeline.h"
 
@@ -18,7 +19,8 @@ using namespace std::chrono_literals;
 
 constexpr auto BETWEEN_METERS = 400ms;
 constexpr auto BETWEEN_DISK_MEASUREMENTS = 1s;
-constexpr auto LONGEST_CLOCK_JUMP = 5s;
+// A clock that is set right little by little leaps less.
+constexpr auto LONGEST_CLOCK_JUMP = 60ms;
 constexpr auto PATIENCE_WITH_A_BROKEN_RUN = 3s;
 
 }
@@ -27,17 +29,17 @@ CaptureMeters LiveSession::meters() const
 {
     const RecordingSession& session = record.session;
     const SoundLevel level = main_sound ? main_sound->sound_level() : SoundLevel();
-    CaptureMeters meters = {.session_id = session.id,
-                            .starting = is_starting,
-                            .elapsed_ns =
-                                sessions::recorded_ns(session.pauses, paused_from.value_or(record.now_ns())),
-                            .audio_peak_db = level.peak_db,
-                            .audio_rms_db = level.rms_db,
-                            .audio_clipping = std::chrono::steady_clock::now() < level.clipping_until,
-                            .video_fps = main_picture ? main_picture->fps() : std::nullopt,
-                            .disk_free_bytes = disk.free_bytes,
-                            .disk_seconds_left = disk.seconds_left(reserved_bytes),
-                            .bytes_written = record.bytes_written};
+    CaptureMeters meters = {
+        .session_id = session.id,
+        .starting = is_starting,
+        .elapsed_ns = sessions::recorded_ns(session.pauses, record.paused_from.value_or(record.now_ns())),
+        .audio_peak_db = level.peak_db,
+        .audio_rms_db = level.rms_db,
+        .audio_clipping = std::chrono::steady_clock::now() < level.clipping_until,
+        .video_fps = main_picture ? main_picture->fps() : std::nullopt,
+        .disk_free_bytes = disk.free_bytes,
+        .disk_seconds_left = disk.seconds_left(reserved_bytes),
+        .bytes_written = record.bytes_written};
     for (const auto& track : tracks)
         meters.frames_dropped += track->missing_frames();
     for (const Track& track : session.tracks)
@@ -88,6 +90,8 @@ void LiveSession::watch_preview()
 void LiveSession::watch_recording()
 {
     watch_clocks();
+    if (!is_running)
+        return;
     for (const auto& track : tracks)
         track->watch(is_starting);
     note_processes();
@@ -107,20 +111,47 @@ void LiveSession::watch_recording()
     watch_disk();
 }
 
-// While the computer sleeps, the time of day goes on and the other clock stands still.
+// Devices stamp what they give with the time of day. It leaps when the computer has slept, or when the clock
+// is set.
 void LiveSession::watch_clocks()
 {
-    const Clocks now = Clocks::now();
-    const std::chrono::nanoseconds jump =
-        (now.time_of_day - last_look.time_of_day) - (now.since_boot - last_look.since_boot);
-    last_look = now;
-    if (jump > LONGEST_CLOCK_JUMP)
-        record.add_incident(
-            IncidentKind::SYSTEM_SUSPEND, {},
-            fmt::format("El equipo ha estado en reposo unos {} s (o se ajustó el reloj del sistema).",
-                        std::chrono::floor<std::chrono::seconds>(jump).count()),
-            "La grabación continúa si los dispositivos responden; en ese punto hay un salto. Revisa el corte "
-            "en Montaje.");
+    const Clocks now = clocks();
+    const Clocks before = std::exchange(last_look, now);
+    const std::chrono::nanoseconds awake = now.since_boot - before.since_boot;
+    const std::chrono::nanoseconds passed = now.with_sleep - before.with_sleep;
+    const std::chrono::nanoseconds shown = now.time_of_day - before.time_of_day;
+    if (const auto slept = passed - awake; slept > LONGEST_CLOCK_JUMP)
+        begin_anew(record.ns_at(before.since_boot), slept);
+    else if (std::chrono::abs(shown - passed) > LONGEST_CLOCK_JUMP)
+        begin_anew(record.ns_at(before.since_boot), {});
+}
+
+void LiveSession::begin_anew(std::int64_t leapt_at, std::chrono::nanoseconds slept)
+{
+    constexpr auto PATIENCE = 2s;
+    for (const auto& track : tracks)
+        track->cut_at(leapt_at);
+    // One that waits for the old time never ends by itself.
+    close_run(PATIENCE);
+    if (!is_starting) {
+        record.paused_from = std::max(leapt_at, sessions::media_end_ns(record.session));
+        record.write_journal(RecordingPaused{*record.paused_from});
+        record.add_marker(MarkerKind::PAUSE, *record.paused_from, "Interrupción");
+        tell_missing(leapt_at);
+    }
+    const bool has_slept = slept > slept.zero();
+    leap = {.incident = record.add_incident(
+                has_slept ? IncidentKind::SYSTEM_SUSPEND : IncidentKind::OTHER, {},
+                has_slept ? "El equipo ha estado en reposo." : "Se ha cambiado la hora del equipo.",
+                "La grabación vuelve a empezar.", leapt_at),
+            .slept = slept};
+    try {
+        start_run();
+    } catch (const std::exception& failure) {
+        finish_by_itself(IncidentKind::DEVICE_DISCONNECTED, to_app_error(failure).text(),
+                         "La grabación se ha detenido. Lo grabado se conserva.",
+                         "No se ha podido seguir grabando.");
+    }
 }
 
 void LiveSession::watch_disk()

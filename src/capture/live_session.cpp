@@ -61,7 +61,8 @@ std::vector<PreviewStream> preview_streams(const RecordingSession& session)
 }
 
 LiveSession::LiveSession(AppContext& context, Plan plan)
-    : context(context), reserved_bytes(plan.reserved_bytes), record(context, std::move(plan.session))
+    : context(context), reserved_bytes(plan.reserved_bytes), record(context, std::move(plan.session)),
+      clocks(std::move(plan.clocks)), last_look(clocks())
 {
     const TrackPlan* shown = capture::main_picture(plan.tracks);
     for (TrackPlan& track : plan.tracks) {
@@ -158,7 +159,7 @@ void LiveSession::start_run()
     note_processes();
     is_running = true;
     is_starting = true;
-    last_look = Clocks::now();
+    last_look = clocks();
 }
 
 // So that a recovery waits for those that still close their files.
@@ -204,13 +205,20 @@ void LiveSession::note_begin(const std::optional<Deadline>& first)
         return;
     is_starting = false;
     record.begin(*first);
-    begun_at = std::max(record.ns_at(*first), paused_from.value_or(0));
-    if (!paused_from)
+    begun_at = std::max(record.ns_at(*first), record.paused_from.value_or(0));
+    if (!record.paused_from)
         return;
-    const std::int64_t from = *std::exchange(paused_from, {});
+    const std::int64_t from = *std::exchange(record.paused_from, {});
     record.session.pauses.push_back({from, begun_at});
     record.write_journal(RecordingResumed{.at_ns = begun_at, .paused_from_ns = from});
     record.add_marker(MarkerKind::RESUME, begun_at, "Reanudación");
+    if (const auto told = std::exchange(leap, {}))
+        record.change_outcome(
+            told->incident,
+            fmt::format("Faltan {}. Después ha seguido grabando.",
+                        sessions::length_text(std::chrono::duration<double>(
+                                                  told->slept + std::chrono::nanoseconds(begun_at - from))
+                                                  .count())));
 }
 
 void LiveSession::wait_for_begin()
@@ -236,8 +244,17 @@ std::int64_t LiveSession::wait_for_encoder(Deadline until)
 
 void LiveSession::end_run(std::chrono::milliseconds patience)
 {
+    if (const auto end = close_run(patience); end.was_forced)
+        record.add_incident(
+            IncidentKind::PROCESS_CRASHED, {}, "La grabación no se detenía y hubo que cortarla.",
+            end.rescued > 0 ? "Se ha conservado lo grabado hasta entonces."
+                            : "Se ha conservado lo grabado hasta entonces, pero puede faltar el final.");
+}
+
+TrackRun::End LiveSession::close_run(std::chrono::milliseconds patience)
+{
     if (!std::exchange(is_running, false))
-        return;
+        return {};
     // Even a device that gave something for a moment only is part of the session.
     for (const auto& track : tracks)
         if (const auto moment = track->first_data(); moment && is_starting)
@@ -254,11 +271,7 @@ void LiveSession::end_run(std::chrono::milliseconds patience)
         end.rescued += ended.rescued;
     }
     note_processes();
-    if (end.was_forced)
-        record.add_incident(
-            IncidentKind::PROCESS_CRASHED, {}, "La grabación no se detenía y hubo que cortarla.",
-            end.rescued > 0 ? "Se ha conservado lo grabado hasta entonces."
-                            : "Se ha conservado lo grabado hasta entonces, pero puede faltar el final.");
+    return end;
 }
 
 void LiveSession::set_ready()
@@ -306,9 +319,9 @@ void LiveSession::pause()
             .with_recovery("Espera a que la grabación empiece, o detenla.");
     const std::int64_t asked_at = wait_for_encoder(NEVER);
     end_run(PATIENCE);
-    paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
-    record.write_journal(RecordingPaused{*paused_from});
-    record.add_marker(MarkerKind::PAUSE, *paused_from, "Pausa");
+    record.paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
+    record.write_journal(RecordingPaused{*record.paused_from});
+    record.add_marker(MarkerKind::PAUSE, *record.paused_from, "Pausa");
     tell_missing(asked_at);
     record.session.duration_ns = sessions::held_ns(record.session);
     try {
@@ -389,8 +402,8 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     if (was_running)
         tell_missing(asked_at);
     const std::int64_t end = std::max(asked_at, sessions::media_end_ns(session));
-    if (paused_from)
-        session.pauses.push_back({*std::exchange(paused_from, {}), end});
+    if (record.paused_from)
+        session.pauses.push_back({*std::exchange(record.paused_from, {}), end});
     session.duration_ns = sessions::held_ns(session);
     session.ended_at = now_rfc3339();
     for (Track& track : session.tracks)

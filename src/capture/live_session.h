@@ -25,6 +25,7 @@ public:
         std::vector<TrackPlan> tracks;
         std::int64_t reserved_bytes = 0;
         bool has_old_vsync = false;
+        std::function<Clocks()> clocks = &Clocks::now;
     };
 
     // Shows pictures and levels from now on.
@@ -63,6 +64,9 @@ private:
     void start_preview();
     void start_run();
     void end_run(std::chrono::milliseconds patience);
+    TrackRun::End close_run(std::chrono::milliseconds patience);
+    // After a leap of the clocks, from which on the times of the run that goes on would be wrong.
+    void begin_anew(std::int64_t leapt_at, std::chrono::nanoseconds slept);
     // When the first picture or sound of this run came. Which device gave it is known once all have told, or
     // after a moment; then the others join later.
     std::optional<Deadline> first_data();
@@ -98,13 +102,21 @@ private:
     bool is_starting = false;
     // When the run that is going on gave its first picture or sound.
     std::int64_t begun_at = 0;
-    std::optional<std::int64_t> paused_from;
     std::string processes;
 
     DiskWatch disk;
     Deadline meters_due = Deadline::min();
     Deadline disk_due = Deadline::min();
-    Clocks last_look = Clocks::now();
+    const std::function<Clocks()> clocks;
+    Clocks last_look;
+
+    // What is told of a leap, once it is known how much is missing.
+    struct Leap {
+        std::size_t incident = 0;
+        std::chrono::nanoseconds slept{};
+    };
+
+    std::optional<Leap> leap;
 };
 
 // "ReadyToEdit" for READY_TO_EDIT, as details name such codes.

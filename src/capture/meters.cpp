@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace vellamor::capture
 {
@@ -16,6 +17,8 @@ namespace
 
 constexpr std::size_t MOST_AT_ONCE = 1 << 20;
 constexpr std::chrono::milliseconds LONGEST_SILENCE{400};
+// Longer than from one drawing of the level to the next.
+constexpr std::chrono::milliseconds PEAKS_SHOWN{450};
 constexpr double CLIPPING_DB = -0.1;
 constexpr std::chrono::seconds CLIPPING_SHOWN{2};
 constexpr double LEAST_MISSING = 0.02;
@@ -69,8 +72,13 @@ void SoundLevel::read(std::string_view lines, Deadline now)
         }
     }
     if (highest) {
-        peak_db = highest;
+        peaks.emplace_back(now, *highest);
         heard_at = now;
+    }
+    while (!peaks.empty() && now - peaks.front().first > PEAKS_SHOWN)
+        peaks.pop_front();
+    if (!peaks.empty()) {
+        peak_db = std::ranges::max(peaks | std::views::values);
     } else if (peak_db && now - heard_at > LONGEST_SILENCE) {
         peak_db = rms_db = SILENCE_DB;
     }

@@ -28,12 +28,16 @@ inline constexpr double SILENCE_DB = -120;
 // How loud it is, in decibels below the loudest that can be recorded. Nothing before the first sound; silence
 // as soon as no more comes.
 struct SoundLevel {
+    // Of the last moments: whoever looks now and then misses no short sound.
     std::optional<double> peak_db;
     std::optional<double> rms_db;
     Deadline clipping_until = Deadline::min();
     Deadline heard_at = Deadline::min();
 
     void read(std::string_view lines, Deadline now);
+
+private:
+    std::deque<std::pair<Deadline, double>> peaks;
 };
 
 // The counters that ffmpeg writes down while it records.

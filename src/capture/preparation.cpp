@@ -198,7 +198,8 @@ void Preparation::add_track(const TrackRequest& request)
                            .fps = fps,
                            .source = input.source,
                            .learns_delay = input.learns_delay,
-                           .label = track.device_label});
+                           .label = track.device_label,
+                           .fitting = input.fitting});
     plan.session.tracks.push_back(std::move(track));
     if (device && device->latency_uncalibrated)
         check("latency", texts.label, CheckOutcome::WARNING,
@@ -292,8 +293,9 @@ void Preparation::look_at_disk()
     const std::string size = fmt::format("{:.0f} MB por minuto", per_minute / (1 << 20));
     if (minutes < FEWEST_MINUTES)
         check("disk", LABEL, CheckOutcome::ERROR,
-              fmt::format("No hay espacio suficiente en el destino: caben unos {} (≈ {}).",
-                          shown_time(minutes), size),
+              fmt::format("No hay espacio suficiente en el destino: caben unos {} (≈ {}), contando con {} MB "
+                          "que quedan siempre libres.",
+                          shown_time(minutes), size, plan.reserved_bytes >> 20),
               "Libera espacio o elige otra carpeta de destino.");
     else if (minutes < ENOUGH_MINUTES)
         check("disk", LABEL, CheckOutcome::WARNING,
@@ -447,8 +449,11 @@ void Recorder::check_devices(PreflightReport& report, const RecordingConfig& con
         }
     }
     report.ready = check.outcome == CheckOutcome::OK;
+    const bool has_silence = report.ready && is_silent();
+    if (has_silence)
+        check.message = "Los dispositivos responden, pero el micrófono no oye nada.";
     report.checks.push_back(std::move(check));
-    if (report.ready && is_silent())
+    if (has_silence)
         report.checks.push_back(
             {.id = "silence",
              .label = "Micrófono",

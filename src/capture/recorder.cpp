@@ -15,8 +15,9 @@ constexpr std::chrono::milliseconds BETWEEN_TICKS{200};
 
 }
 
-Recorder::Recorder(AppContext& context, std::shared_ptr<const Adapters> adapters)
-    : context(context), adapters(std::move(adapters))
+Recorder::Recorder(AppContext& context, std::shared_ptr<const Adapters> adapters,
+                   std::function<Clocks()> clocks)
+    : context(context), adapters(std::move(adapters)), clocks(std::move(clocks))
 {
 }
 
@@ -46,6 +47,7 @@ void Recorder::install(LiveSession::Plan plan)
 {
     if (closing.stop_requested())
         throw AppError::cancelled();
+    plan.clocks = clocks;
     live = std::make_unique<LiveSession>(context, std::move(plan));
     if (!std::exchange(is_ticking, true))
         tick();

@@ -27,7 +27,8 @@ RECORD(CaptureStatus, session, active, meters, preview_streams)
 class Recorder
 {
 public:
-    Recorder(AppContext& context, std::shared_ptr<const Adapters> adapters);
+    Recorder(AppContext& context, std::shared_ptr<const Adapters> adapters,
+             std::function<Clocks()> clocks = &Clocks::now);
     // A running recording that nobody has finished is cut off.
     ~Recorder();
 
@@ -77,6 +78,7 @@ private:
 
     AppContext& context;
     const std::shared_ptr<const Adapters> adapters;
+    const std::function<Clocks()> clocks;
     std::stop_source closing;
     // Not offered to anybody before it is ready.
     std::unique_ptr<LiveSession> live;

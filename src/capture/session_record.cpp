@@ -116,7 +116,8 @@ void SessionRecord::change_outcome(std::size_t incident, std::string outcome)
 
 std::string SessionRecord::shown_time(std::int64_t at_ns) const
 {
-    return sessions::clock_text(sessions::recorded_ns(session.pauses, at_ns));
+    return sessions::clock_text(
+        sessions::recorded_ns(session.pauses, std::min(at_ns, paused_from.value_or(at_ns))));
 }
 
 SessionMarker SessionRecord::add_marker(MarkerKind kind, std::int64_t at_ns, std::string label)

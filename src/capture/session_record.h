@@ -19,6 +19,8 @@ public:
     RecordingSession session;
     RunStarts starts;
     std::int64_t bytes_written = 0;
+    // Since when nothing is recorded, until it goes on.
+    std::optional<std::int64_t> paused_from;
 
     // Makes this moment second 0 of the session, unless there is one already.
     void begin(Deadline moment);

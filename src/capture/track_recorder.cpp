@@ -26,7 +26,7 @@ constexpr auto LONGEST_DELAY = 2s;
 constexpr auto BETWEEN_WARNINGS = 60s;
 // What a computer that keeps up has not written yet.
 constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
-constexpr std::int64_t LONGEST_GAP_NS = 1'000'000'000;
+constexpr std::int64_t LONGEST_GAP_NS = 500'000'000;
 constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
 // Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
 constexpr double TOO_FEW_PICTURES = 2.0 / 3;
@@ -79,6 +79,8 @@ TrackRecorder::TrackRecorder(AppContext& context, SessionRecord& record, TrackPl
 
 void TrackRecorder::show()
 {
+    if (track_plan.input.empty())
+        return;
     const std::filesystem::path folder = record.session.root_dir;
     const auto levels = folder / level_file(track_plan.kind, 0);
     std::error_code ignored;
@@ -131,11 +133,46 @@ void TrackRecorder::start(std::uint32_t number)
     // Each run asks for it anew.
     if (!substitute)
         note_device(track_plan.label, record.now_ns());
-    launch(number);
+    run_number = number;
+    if (!track_plan.input.empty())
+        launch(number);
+}
+
+void TrackRecorder::close(TrackRun& ended)
+{
+    ended.finish(PATIENCE_WITH_A_BROKEN_RUN);
+    earlier_frames += ended.progress().frames;
+    earlier_missing += ended.progress().missing_frames(track_plan.fps);
+}
+
+// A screen that has another size, or a microphone in place of the one that is gone.
+void TrackRecorder::follow_source()
+{
+    const auto wanted = track_plan.source ? track_plan.source->reopening() : std::nullopt;
+    if (!wanted || *wanted == track_plan.input)
+        return;
+    track_plan.input = *wanted;
+    track_plan.is_reopened = true;
+    if (const auto ended = std::exchange(run, nullptr))
+        close(*ended);
+    if (wanted->empty()) {
+        retry_at = NEVER;
+        interrupt(
+            IncidentKind::DEVICE_DISCONNECTED,
+            fmt::format("«{}» se ha desconectado y no queda otro micrófono: tu voz no se graba.", device));
+        return;
+    }
+    if (is_picture(track_plan.kind))
+        record.add_incident(
+            IncidentKind::DISPLAY_CHANGED, track_plan.track_id, "La pantalla ha cambiado de tamaño.",
+            fmt::format("Desde {} se ve entera dentro de la imagen, más pequeña o con bordes.",
+                        record.shown_time(record.now_ns())));
+    try_again();
 }
 
 void TrackRecorder::watch(bool is_starting)
 {
+    follow_source();
     if (run && run->has_ended()) {
         replace_broken_run();
     } else if (run) {
@@ -188,9 +225,7 @@ void TrackRecorder::replace_broken_run()
     else
         retry_at = std::chrono::steady_clock::now() + BETWEEN_ATTEMPTS;
     interrupt(failure.kind, failure.message);
-    broken->finish(PATIENCE_WITH_A_BROKEN_RUN);
-    earlier_frames += broken->progress().frames;
-    earlier_missing += broken->progress().missing_frames(track_plan.fps);
+    close(*broken);
 }
 
 void TrackRecorder::try_again()
@@ -229,7 +264,10 @@ void TrackRecorder::note_substitute()
         // Some systems go back to it by themselves, and others don't.
         record.add_incident(IncidentKind::DEVICE_CHANGED, track_plan.track_id,
                             fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
-                            "Para que se grabe otra vez con él, haz una pausa y reanuda.", moment);
+                            track_plan.is_reopened
+                                ? "Se graba otra vez con él."
+                                : "Para que se grabe otra vez con él, haz una pausa y reanuda.",
+                            moment);
         return;
     }
     record.add_incident(
@@ -268,7 +306,9 @@ void TrackRecorder::interrupt(IncidentKind kind, std::string message)
     std::string outcome = fmt::format(
         "Sin {} desde {}. {}", contents(track_plan.kind), record.shown_time(from),
         record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando" : "Lo anterior se conserva");
-    if (end_of_source())
+    if (track_plan.input.empty())
+        outcome += ". Conecta un micrófono: la grabación sigue con él.";
+    else if (end_of_source())
         outcome += ".";
     else
         outcome += fmt::format(", y {} sigue en cuanto el dispositivo responda.",
@@ -295,8 +335,8 @@ std::string TrackRecorder::lacks(const TimeRange& time, bool is_to_the_end) cons
                            record.shown_time(time.end_ns));
     if (ranges::length(time) <= LONGEST_GAP_NS)
         return fmt::format(
-            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: puede faltar hasta "
-            "un segundo.",
+            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: falta menos de medio "
+            "segundo.",
             spanish_name(track_plan.kind), from);
     return fmt::format("Sin {} de {} a {}. Después ha seguido grabando.", what, from,
                        record.shown_time(time.end_ns));
@@ -326,6 +366,11 @@ void TrackRecorder::tell_missing(const TimeRange& stretch)
         record.change_outcome(told.incident, lacks(*gap, gap->end_ns == stretch.end_ns));
         missing.erase(gap);
     }
+    // They are in no counter, as the process that counts fell behind.
+    if (is_picture(track_plan.kind))
+        for (const TimeRange& gap : missing)
+            earlier_missing += std::llround(static_cast<double>(ranges::length(gap)) * 1e-9 * track_plan.fps);
+    watch_pictures();
     // Who waits for a device to begin is told so, and speaks only then.
     std::erase_if(missing, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
     for (const TimeRange& gap : missing)

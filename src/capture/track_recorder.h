@@ -52,6 +52,13 @@ public:
     // Whether it is still writing what came before that time of the session.
     bool is_behind(std::int64_t time_ns);
 
+    // After a leap of the clocks: what this run gives later doesn't count.
+    void cut_at(std::int64_t time_ns)
+    {
+        if (run)
+            run->cut_at(time_ns);
+    }
+
     // All tracks are asked before any is waited for.
     void ask_to_end();
     TrackRun::End finish(std::chrono::milliseconds patience);
@@ -80,6 +87,8 @@ private:
 
     void launch(std::uint32_t run_number);
     void replace_broken_run();
+    void close(TrackRun& ended);
+    void follow_source();
     void try_again();
     void note_silence(bool is_starting);
     // Why the device gives nothing any more, if it never will again.
@@ -95,7 +104,7 @@ private:
 
     AppContext& context;
     SessionRecord& record;
-    const TrackPlan track_plan;
+    TrackPlan track_plan;
     const bool has_old_vsync;
 
     std::optional<CaptureProcess> preview;

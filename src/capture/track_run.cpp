@@ -116,14 +116,29 @@ void TrackRun::seal(const sessions::ListedSegment& complete)
     Track& track = record.track(track_id);
     const auto sealed = sessions::seal(sessions::file_in_session(record.session, track, complete.file));
     const auto name = sessions::parse_segment_name(complete.file);
-    const Segment segment = {.index = name ? name->index : 0,
-                             .file = complete.file,
-                             .start_ns = start_ns() + nanoseconds(complete.start_s),
-                             .end_ns = start_ns() + nanoseconds(complete.end_s),
-                             .size_bytes = sealed.size_bytes,
-                             .sha256 = sealed.sha256};
+    Segment segment = {.index = name ? name->index : 0,
+                       .file = complete.file,
+                       .start_ns = start_ns() + nanoseconds(complete.start_s),
+                       .end_ns = start_ns() + nanoseconds(complete.end_s),
+                       .size_bytes = sealed.size_bytes,
+                       .sha256 = sealed.sha256};
+    if (!cut_short(segment))
+        return;
     insert_segment(track, segment);
     record.tell_segment(track, segment);
+}
+
+bool TrackRun::cut_short(Segment& segment) const
+{
+    if (segment.start_ns < cut_ns) {
+        segment.end_ns = std::min(segment.end_ns, cut_ns);
+        return true;
+    }
+    // Else a recovery would take it up.
+    std::error_code ignored;
+    std::filesystem::remove(sessions::file_in_session(record.session, record.track(track_id), segment.file),
+                            ignored);
+    return false;
 }
 
 TrackRun::End TrackRun::finish(std::chrono::milliseconds patience)
@@ -136,7 +151,13 @@ TrackRun::End TrackRun::finish(std::chrono::milliseconds patience)
         return file.starts_with(prefix);
     };
     Track& track = record.track(track_id);
-    for (const Segment& segment : take_up_segments(record.session, track, record.starts, is_own).segments) {
+    for (Segment& segment : take_up_segments(record.session, track, record.starts, is_own).segments) {
+        const auto stored = std::ranges::find(track.segments, segment.file, &Segment::file);
+        if (!cut_short(segment)) {
+            track.segments.erase(stored);
+            continue;
+        }
+        *stored = segment;
         record.tell_segment(track, segment);
         ++end.rescued;
     }

@@ -7,6 +7,7 @@
 #include "domain/sessions/segment_files.h"
 
 #include <deque>
+#include <limits>
 
 namespace vellamor::capture
 {
@@ -50,6 +51,9 @@ public:
 
     void ask_to_end() { process.ask_to_end(); }
 
+    // What comes after that time of the session has wrong times, and doesn't count.
+    void cut_at(std::int64_t time_ns) { cut_ns = time_ns; }
+
     struct End {
         bool was_forced = false;
         // Segments that were not complete, but can be read.
@@ -65,6 +69,8 @@ private:
     void note_start();
     void seal_complete_segments();
     void seal(const sessions::ListedSegment& complete);
+    // Says whether something is left of it.
+    bool cut_short(Segment& segment) const;
 
     SessionRecord& record;
     const std::string track_id;
@@ -78,6 +84,7 @@ private:
     // Complete, but not yet in the session.
     std::vector<sessions::ListedSegment> waiting;
     bool has_failed = false;
+    std::int64_t cut_ns = std::numeric_limits<std::int64_t>::max();
     std::deque<std::string> recent_lines;
     CaptureProcess process;
 };

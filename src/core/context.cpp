@@ -7,6 +7,7 @@
 #include "core/store/migrations.h"
 #include "core/text.h"
 #include "core/unfinished_folder.h"
+#include "core/whereabouts.h"
 
 #include <fcntl.h>
 #include <malloc.h>
@@ -41,20 +42,20 @@ FileHandle lock_folder(const std::filesystem::path& folder)
            mallopt(M_TRIM_THRESHOLD, 64 << 20) && mallopt(M_TOP_PAD, 64 << 20);
 }();
 
-const std::string AUTHORIZED_FOLDERS = "core.authorized_roots";
+const std::string AUTHORIZED_FOLDERS(AUTHORIZED_ROOTS);
 
 std::vector<std::string> stored_folders(Queries& database)
 {
     return settings::get_or_default<std::vector<std::string>>(database, AUTHORIZED_FOLDERS, {});
 }
 
-// A folder may be on a disk that isn't there today; it stays in the setting.
+// Also one on a disk that comes later.
 void authorize_again(AuthorizedFolders& folders, const std::string& folder)
 {
     try {
-        if (std::filesystem::exists(folder))
-            folders.add_authorized_root(folder);
+        folders.add_authorized_root(folder);
     } catch (const std::exception&) {
+        // It is no path, or can't be followed today. It stays in the setting.
     }
 }
 
@@ -66,13 +67,15 @@ AppContext::AppContext(Options options)
       egress(database, {.allow_loopback = options.allow_loopback})
 {
     migrate(database);
+    // Whatever is read before this would be read in the old place.
+    follow_moved_library(*this);
     platform::try_at_start(*this, [&] {
         for (const std::string& folder : stored_folders(database))
             authorize_again(folders, folder);
     });
     platform::try_at_start(*this, [&] { egress.load_settings(); });
     jobs::mark_interrupted(database);
-    platform::try_at_start(*this, [&] { remove_unfinished_folders(database); });
+    platform::try_at_start(*this, [&] { remove_unfinished_folders(*this); });
 }
 
 AppContext::~AppContext()

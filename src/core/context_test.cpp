@@ -6,6 +6,7 @@
 #include "core/temporary_folder.h"
 #include "core/unfinished_folder.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <semaphore>
@@ -34,12 +35,16 @@ TEST(AppContext, KnowsTheFoldersThatWereAuthorizedBefore)
 {
     const TemporaryFolder folder;
     const AppContext::Options options = {.data_dir = folder.path() / "data"};
-    const std::vector<std::string> roots = {folder.path(), "/no/such", "relative"};
+    const auto disk = folder.path() / "disk";
     {
         AppContext first(options);
-        settings::set(first, "core.authorized_roots", roots);
+        settings::set(first, "core.authorized_roots", std::vector<std::string>{disk, "relative"});
     }
-    EXPECT_EQ(AppContext(options).folders.allowed_roots().size(), 2);
+    const AppContext context(options);
+    EXPECT_EQ(context.folders.allowed_roots().size(), 2);
+    // It comes after the start.
+    write_file_atomic(disk / "film", "film");
+    EXPECT_EQ(read_file(context.folders.open(disk / "film", O_RDONLY)), "film");
 }
 
 TEST(AppContext, OpensWhateverASettingSays)

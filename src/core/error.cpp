@@ -88,10 +88,22 @@ std::string AppError::text() const
 namespace
 {
 
+constexpr const char* READ_ONLY = "La carpeta está en un disco en el que no se puede escribir.";
+
 AppError from_database_error(const SQLite::Exception& failure)
 {
+    if (failure.getErrorCode() == SQLITE_INTERRUPT)
+        return AppError::cancelled();
+    if (failure.getErrorCode() == SQLITE_READONLY)
+        return AppError(ErrorCode::PERMISSION_DENIED, READ_ONLY)
+            .with_recovery(
+                "Quita la protección del disco en el que está la carpeta de datos de Vellamor. Si no la "
+                "tiene, puede que esté fallando: copia antes esa carpeta a otro.")
+            .with_detail(failure.what());
     const bool is_full =
         failure.getErrorCode() == SQLITE_FULL || failure.getExtendedErrorCode() == SQLITE_IOERR_SHMSIZE;
+    if (!is_full && failure.getErrorCode() == SQLITE_IOERR)
+        return AppError::io(failure.what());
     const bool is_damaged =
         failure.getErrorCode() == SQLITE_NOTADB || failure.getErrorCode() == SQLITE_CORRUPT;
     AppError error =
@@ -113,8 +125,7 @@ AppError from_io_error(const std::system_error& failure)
                             "El sistema ha denegado el acceso al archivo o la carpeta.")
                 .with_recovery("Comprueba los permisos de la carpeta de destino o elige otra.");
         if (code == std::errc::read_only_file_system)
-            return AppError(ErrorCode::PERMISSION_DENIED,
-                            "La carpeta está en un disco en el que no se puede escribir.")
+            return AppError(ErrorCode::PERMISSION_DENIED, READ_ONLY)
                 .with_recovery("Quita la protección del disco, o lleva la carpeta a otro y enlázala allí "
                                "desde Archivo.");
         if (code == std::errc::no_space_on_device || code.value() == EDQUOT)

@@ -77,8 +77,8 @@ void AuthorizedFolders::require_allowed(const std::filesystem::path& normal) con
     if (std::ranges::none_of(allowed_roots(), [&](const auto& root) { return is_within(normal, root); }))
         throw AppError(ErrorCode::PERMISSION_DENIED,
                        "Vellamor no tiene permiso para usar esa carpeta o ese archivo.")
-            .with_recovery(
-                "Elige otra vez la carpeta o el archivo con su botón «Elegir…»: con eso le das permiso.");
+            .with_recovery("Elige otra vez la carpeta, o la que contiene el archivo: con eso le das permiso.")
+            .with_remedy({"Elegir la carpeta…", "dialog.pick_directory", ""});
 }
 
 FileHandle AuthorizedFolders::open(const std::filesystem::path& path, int flags) const

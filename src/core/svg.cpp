@@ -54,7 +54,8 @@ bool is_harmless(const pugi::xml_attribute& attribute)
     const bool has_prefix = std::string_view(attribute.name()).find(':') != std::string_view::npos;
     return value != WEB_PAGE && value.find("javascript:") == value.npos &&
            (std::ranges::find(ADDRESSES, name) == std::end(ADDRESSES) || is_inside(value)) &&
-           (has_prefix || (!name.starts_with("on") && is_harmless_style(value)));
+           (has_prefix || (!name.starts_with("on") && is_harmless_style(value) &&
+                           (is_plain_text(name) || calls_only_known(attribute.value()))));
 }
 
 bool is_harmless_element(const pugi::xml_node& element)
@@ -76,7 +77,8 @@ bool is_harmless(const pugi::xml_node& node)
         return is_harmless_element(node);
     case pugi::node_pcdata:
     case pugi::node_cdata:
-        return local_name(node.parent().name()) != "style" || is_harmless_style(condensed(node.value()));
+        return local_name(node.parent().name()) != "style" ||
+               (is_harmless_style(condensed(node.value())) && calls_only_known(node.value()));
     case pugi::node_doctype:
         // It can declare what is nowhere to be seen in the text.
         return std::string_view(node.value()).find('[') == std::string_view::npos;
@@ -105,6 +107,22 @@ AppError too_complex()
     return AppError::invalid_input("El SVG es demasiado complejo y no se importa.");
 }
 
+// Of a path or a polygon: each takes as long to draw as a small element. "1.5.5-3" are three numbers.
+std::uint64_t points_in(std::string_view drawing)
+{
+    std::uint64_t numbers = 0;
+    bool is_inside = false;
+    bool has_point = false;
+    for (const char letter : drawing) {
+        const bool is_digit = letter >= '0' && letter <= '9';
+        const bool begins = (is_digit && !is_inside) || (letter == '.' && (!is_inside || has_point));
+        numbers += begins;
+        has_point = letter == '.' || (has_point && is_digit);
+        is_inside = is_digit || letter == '.';
+    }
+    return numbers / 2;
+}
+
 // How many elements are drawn in the end: what is defined once can be used again and again, also by what is
 // used itself.
 class DrawnElements
@@ -119,6 +137,8 @@ public:
         constexpr std::uint64_t UNKNOWN = 0;
         // A filter looks at every pixel.
         constexpr std::uint64_t FILTER = 500;
+        // The engine looks at a line's letters again and again.
+        constexpr std::uint64_t LETTER = 20;
         if (level > MOST_LEVELS)
             throw too_complex();
         const auto [known, is_new] = counts.emplace(element.internal_object(), UNKNOWN);
@@ -131,9 +151,12 @@ public:
             if (count > MOST_ELEMENTS)
                 throw too_complex();
         };
+        add(points_in(element.attribute("d").value()) + points_in(element.attribute("points").value()));
         for (const pugi::xml_node child : element.children())
             if (child.type() == pugi::node_element)
                 add(this->count(child, level + 1));
+            else if (local_name(element.name()) == "text" || local_name(element.name()) == "tspan")
+                add(LETTER * std::string_view(child.value()).size());
         for (const pugi::xml_attribute attribute : element.attributes())
             if (const auto used = by_id.find(reference(attribute)); used != by_id.end())
                 add(this->count(used->second, level + 1));
@@ -183,6 +206,34 @@ std::string condensed(std::string_view value)
     std::string letters = text::lower(value);
     std::erase_if(letters, [](char letter) { return static_cast<unsigned char>(letter) <= ' '; });
     return letters;
+}
+
+bool calls_only_known(std::string_view style)
+{
+    constexpr std::string_view KNOWN[] = {
+        "url",        "rgb",          "rgba",     "hsl",         "hsla",      "hwb",        "lab",
+        "lch",        "oklab",        "oklch",    "color",       "color-mix", "calc",       "min",
+        "max",        "clamp",        "var",      "translate",   "rotate",    "scale",      "skew",
+        "translatex", "translatey",   "scalex",   "scaley",      "skewx",     "skewy",      "matrix",
+        "blur",       "brightness",   "contrast", "drop-shadow", "grayscale", "hue-rotate", "invert",
+        "opacity",    "sepia",        "saturate", "polygon",     "circle",    "ellipse",    "inset",
+        "path",       "cubic-bezier", "steps",    "not",         "nth-child", "nth-of-type"};
+    const std::string text = text::lower(style);
+    for (std::size_t place = 0; (place = text.find('(', place)) != text.npos; ++place) {
+        const auto before =
+            text.find_last_not_of("abcdefghijklmnopqrstuvwxyz0123456789-_", place - (place > 0));
+        const std::size_t begin = before == text.npos ? 0 : before + 1;
+        if (begin < place && std::ranges::find(KNOWN, text.substr(begin, place - begin)) == std::end(KNOWN))
+            return false;
+    }
+    return true;
+}
+
+bool is_plain_text(std::string_view attribute)
+{
+    constexpr std::string_view TEXTS[] = {"id", "class", "name", "title", "lang", "version"};
+    return std::ranges::find(TEXTS, attribute) != std::end(TEXTS) || attribute.starts_with("aria-") ||
+           attribute.starts_with("data-");
 }
 
 std::string escape_xml(std::string_view text)

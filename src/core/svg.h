@@ -35,6 +35,11 @@ void require_drawable(const pugi::xml_document& document);
 // A value as whoever follows an address or reads a style sheet takes it: blanks between the letters don't
 // count, nor does their case.
 std::string condensed(std::string_view value);
+// Whether a style, or an attribute that is read like one, calls nothing but what is known to stay in the
+// file: image-set() and others fetch pictures.
+bool calls_only_known(std::string_view style);
+// Attributes of which a program shows the text, and nothing more.
+bool is_plain_text(std::string_view attribute);
 // A text as it stands in an XML file, also between quotes.
 std::string escape_xml(std::string_view text);
 

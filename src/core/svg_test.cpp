@@ -16,6 +16,7 @@ TEST(Svg, WhatRunsOrAsksForMoreIsFound)
     for (const char* drawing : {
              "<linearGradient id='a'/><path fill='url(#a)' style='stroke: url( \"#a\" )'/>",
              "<g xmlns:k='http://example.org/k' k:export-filename='C:\\\\logo.png' k:one='1'/>",
+             "<path id='Logo(2)' aria-label='Clínica(Madrid)' stroke='rgb(1, 2, 3)' transform='rotate(3)'/>",
              "<a href='#x'/><image href='data:image/png;base64,AAAA'/>",
              "<style>path { fill: url(#a) }</style><text>href='http://no'</text>",
          })
@@ -32,6 +33,8 @@ TEST(Svg, WhatRunsOrAsksForMoreIsFound)
              "<h:img xmlns:h='http://www.w3.org/1999/xhtml'/>",
              "<foreignObject/>",
              "<path style='fill:url(//ejemplo.org/a)'/>",
+             "<path style='fill:image-set(\"http://ejemplo.org/a\" 1x)'/>",
+             "<style>p { background: IMAGE-SET('//ejemplo.org/a' 1x) }</style>",
              "<style>@import 'a.css';</style>",
              "<style><![CDATA[p{fill:u\\72l(a)}]]></style>",
          })
@@ -58,8 +61,16 @@ TEST(Svg, DrawingsThatWouldFreezeTheWindowAreRefused)
     std::string reused = "<path id='a0'/>";
     for (int level = 1; level <= 20; ++level)
         reused += fmt::format("<g id='a{0}'><use href='#a{1}'/><use href='#a{1}'/></g>", level, level - 1);
-    for (const std::string& inside : {deep, reused})
+    std::string strokes;
+    for (int stroke = 0; stroke < 200'000; ++stroke)
+        strokes += fmt::format("M{} 0L{}.5-900", stroke % 1000, stroke * 7 % 1000);
+    const std::string crossing = fmt::format("<path d='{}'/>", strokes);
+    const std::string letters = fmt::format("<text font-size='1e7'>{}</text>", std::string(150'000, 'a'));
+    for (const std::string& inside : {deep, reused, crossing, letters})
         EXPECT_THROW(judge_svg("<svg xmlns='http://www.w3.org/2000/svg'>" + inside + "</svg>"), AppError);
+    // A finely drawn coat of arms.
+    const std::string fine = fmt::format("<path d='{}'/><text>Hospital</text>", strokes.substr(0, 300'000));
+    EXPECT_EQ(judge_svg("<svg xmlns='http://www.w3.org/2000/svg'>" + fine + "</svg>"), SvgContent::DRAWING);
 }
 
 }

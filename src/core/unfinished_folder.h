@@ -10,7 +10,8 @@ namespace vellamor
 class AppContext;
 
 // A folder that is filled piece by piece, or a file that nothing names yet. It goes again unless it is kept
-// or has got another name by then. What a kill leaves behind goes with the next start.
+// or has got another name by then. What a kill leaves behind goes with the next start, and what lies on a
+// disk that was unplugged once that is back.
 class UnfinishedFolder
 {
 public:
@@ -27,14 +28,23 @@ public:
     const std::filesystem::path path;
 
 private:
+    // Counts those of the whole program.
+    struct UnderWay {
+        UnderWay();
+        ~UnderWay();
+    };
+
     AppContext& context;
+    const UnderWay under_way;
+    // The disk on which it is made.
+    const std::optional<std::uint64_t> disk;
     bool is_kept = false;
 };
 
 // The setting that names them. It is of no use on another computer.
 inline constexpr std::string_view UNFINISHED_FOLDERS = "core.unfinished_folders";
 
-// Only to be called while there are none.
-void remove_unfinished_folders(Database& database);
+// Those that were left behind. Does nothing while others are being filled.
+void remove_unfinished_folders(AppContext& context);
 
 }

@@ -5,6 +5,7 @@
 #include <boost/beast/zlib/inflate_stream.hpp>
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -67,20 +68,34 @@ bool unpacks_to(std::string_view packed, std::uint64_t wanted)
     return size >= wanted;
 }
 
-bool is_whole_png(std::string_view picture)
+struct Chunk {
+    std::string_view kind;
+    std::string_view contents;
+    // With its length before and its sum behind it.
+    std::string_view whole;
+};
+
+std::vector<Chunk> chunks_of(std::string_view png)
 {
     constexpr std::size_t AROUND_CHUNK = 12;
+    std::vector<Chunk> chunks;
+    for (std::string_view rest = png.substr(PNG.size()); rest.size() >= AROUND_CHUNK;) {
+        const std::size_t length = big_endian(rest.substr(0, 4));
+        chunks.push_back({rest.substr(4, 4), rest.substr(8, length), rest.substr(0, AROUND_CHUNK + length)});
+        rest.remove_prefix(chunks.back().whole.size());
+    }
+    return chunks;
+}
+
+bool is_whole_png(std::string_view picture)
+{
     std::string_view header;
     std::string packed;
-    for (std::string_view rest = picture.substr(PNG.size()); rest.size() >= AROUND_CHUNK;) {
-        const std::size_t length = big_endian(rest.substr(0, 4));
-        const std::string_view kind = rest.substr(4, 4);
-        const std::string_view contents = rest.substr(8, length);
+    for (const auto& [kind, contents, whole] : chunks_of(picture)) {
         if (kind == "IHDR")
             header = contents;
         else if (kind == "IDAT")
             packed += contents;
-        rest.remove_prefix(std::min(rest.size(), AROUND_CHUNK + length));
     }
     return packed.empty() || header.size() < PNG_HEADER || unpacks_to(packed, size_of_rows(header));
 }
@@ -107,6 +122,18 @@ std::uint32_t big_endian(std::string_view bytes)
     for (const char byte : bytes)
         value = value << 8 | static_cast<unsigned char>(byte);
     return value;
+}
+
+std::string still_picture(std::string_view picture)
+{
+    constexpr std::string_view MOVING[] = {"acTL", "fcTL", "fdAT"};
+    if (!picture.starts_with(PNG))
+        return std::string(picture);
+    std::string still(PNG);
+    for (const Chunk& chunk : chunks_of(picture))
+        if (std::ranges::find(MOVING, chunk.kind) == std::end(MOVING))
+            still += chunk.whole;
+    return still;
 }
 
 void require_whole_picture(std::string_view picture)

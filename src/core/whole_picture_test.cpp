@@ -27,6 +27,13 @@ TEST(WholePicture, LacksNoRows)
     for (const std::string& picture : {whole.substr(0, WITHIN_ROWS), interlaced.substr(0, WITHIN_ROWS),
                                        short_of_rows, photo.substr(0, photo.size() - 2)})
         EXPECT_THROW(require_whole_picture(picture), AppError);
+
+    constexpr std::size_t BEHIND_HEADER = 33;
+    std::string moving = whole;
+    moving.insert(moving.size() - 12, "\0\0\0\3fdATabcsums"s);
+    moving.insert(BEHIND_HEADER, "\0\0\0\1acTLasums"s);
+    EXPECT_EQ(still_picture(moving), whole);
+    EXPECT_EQ(still_picture(photo), photo);
 }
 
 }

@@ -141,7 +141,7 @@ int main(int count, char** arguments)
             return 0;
         spdlog::error("el arranque ha fallado: {} ({})", cause.text(), cause.detail.value_or(""));
         fmt::print(stderr, "{}\n", AppError(ErrorCode::INTERNAL, "Vellamor no ha podido arrancar.").text());
-        show_failure(cause);
+        show_failure(app::failure_at_start(cause, app::data_folder()));
         return 1;
     }
 }

@@ -5,6 +5,7 @@
 #include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/disk_watch.h"
 #include "domain/projects.h"
 #include "domain/records/assets.h"
 #include "domain/records/pieces.h"
@@ -128,7 +129,10 @@ void register_domain(AppContext& context, Router& router)
 {
     platform::try_at_start(context, [&] { projects::remove_abandoned_folders(context); });
     platform::try_at_start(context, [&] { projects::mark_folders(context); });
+    context.with_stored_data([&context] { projects::open_marked_folders(context, context.database); });
     platform::try_at_start(context, [&] { projects::require_readable_default(context); });
+    context.repeat(std::chrono::seconds(5), std::chrono::seconds(5),
+                   [disks = projects::DiskWatch()](AppContext& context) mutable { disks.look(context); });
     register_store(router);
     router.add("app.bootstrap", bootstrap);
     register_projects(router);

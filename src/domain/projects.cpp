@@ -7,6 +7,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/records/kinds.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -153,16 +154,24 @@ Project get(Queries& database, const std::string& id)
     return store::get<Project>(database, id);
 }
 
-bool is_own_folder(const std::string& project_id, const std::filesystem::path& folder)
+std::optional<std::string> project_of_folder(const std::filesystem::path& folder)
 {
     std::error_code unreachable;
-    if (std::filesystem::is_regular_file(folder / MARK, unreachable))
-        try {
-            return text::trim(read_file(folder / MARK)) == project_id;
-        } catch (const std::exception&) {
-            return false;
-        }
+    if (!std::filesystem::is_regular_file(folder / MARK, unreachable))
+        return std::nullopt;
+    try {
+        return std::string(text::trim(read_file(folder / MARK)));
+    } catch (const std::exception&) {
+        return "";
+    }
+}
+
+bool is_own_folder(const std::string& project_id, const std::filesystem::path& folder)
+{
+    if (const auto marked = project_of_folder(folder))
+        return marked == project_id;
     // What is made by itself in an empty folder is neither of these.
+    std::error_code unreachable;
     return std::filesystem::is_directory(folder / "originales", unreachable) ||
            std::filesystem::is_directory(folder / "documentos", unreachable);
 }
@@ -176,14 +185,42 @@ void mark_folder(const std::string& project_id, const std::filesystem::path& fol
     }
 }
 
+namespace
+{
+
+std::vector<Project> all_projects(Queries& database)
+{
+    return database.query<Project>("SELECT * FROM projects");
+}
+
+bool is_allowed(const AppContext& context, const std::filesystem::path& folder)
+{
+    try {
+        context.folders.authorize_path(folder);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+}
+
 void mark_folders(AppContext& context)
 {
-    for (const Project& project : context.database.query<Project>("SELECT * FROM projects")) {
-        std::error_code unreachable;
-        if (!std::filesystem::exists(std::filesystem::path(project.root_dir) / MARK, unreachable) &&
-            is_own_folder(project.id, project.root_dir))
+    // A record may point anywhere, and a mark lets the program in.
+    for (const Project& project : all_projects(context))
+        if (!project_of_folder(project.root_dir) && is_own_folder(project.id, project.root_dir) &&
+            is_allowed(context, project.root_dir))
             mark_folder(project.id, project.root_dir);
-    }
+}
+
+void open_marked_folders(AppContext& context, Queries& library)
+{
+    for (const Project& project : all_projects(library))
+        if (!is_allowed(context, project.root_dir) && project_of_folder(project.root_dir) == project.id) {
+            context.authorize_for_good(project.root_dir);
+            entity_changed(context.events, EntityKind::PROJECT, project.id);
+        }
 }
 
 void require_readable_default(AppContext& context)

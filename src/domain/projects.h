@@ -29,6 +29,8 @@ RECORD(NewProject, name, DEFAULTED(description), line_id, series_id)
 Project create(AppContext& context, const NewProject& wanted);
 // A project in the trash is not found, and not listed.
 Project get(Queries& database, const std::string& id);
+// The id that its mark names. Nothing when it has none, and nobody's when it can't be read.
+std::optional<std::string> project_of_folder(const std::filesystem::path& folder);
 // Whether the project's own folder lies there, and not some other in its place, as where a drive was
 // unplugged.
 bool is_own_folder(const std::string& project_id, const std::filesystem::path& folder);
@@ -37,8 +39,11 @@ bool is_own_folder(const std::string& project_id, const std::filesystem::path& f
 std::filesystem::path folder_of(const Project& project);
 // By this it is known from now on. It goes on being one without it, as on a drive that can't be written on.
 void mark_folder(const std::string& project_id, const std::filesystem::path& folder);
-// Those that were made before there were marks.
+// Those that were made before there were marks, as far as the program may write there.
 void mark_folders(AppContext& context);
+// A restored copy brings projects whose folders nobody has chosen on this computer. Where the mark is the
+// project's own, the program had been at work there before, and may be again. Their disks may come later.
+void open_marked_folders(AppContext& context, Queries& library);
 // The last changed first.
 std::vector<Project> list(Queries& database, bool include_archived);
 // A new name leaves the project's folder where it is.

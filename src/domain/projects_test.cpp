@@ -4,8 +4,12 @@
 #include "core/settings.h"
 #include "core/store/search_index.h"
 #include "core/store/store.h"
+#include "core/unfinished_folder.h"
 #include "domain/records/scripts.h"
+#include "domain/records/sessions.h"
 #include "domain/records/sources.h"
+
+#include <fcntl.h>
 
 #include <set>
 #include <thread>
@@ -231,6 +235,115 @@ TEST_F(ProjectsTest, NoEmptyFoldersStayOfWhatWasNeverStored)
     EXPECT_FALSE(std::filesystem::exists(abandoned));
     EXPECT_TRUE(std::filesystem::exists(foreign / "originales" / "a.jpg"));
     EXPECT_TRUE(std::filesystem::exists(kept.root_dir + "/originales"));
+}
+
+// With a project in the data folder and one on a disk, both of which were recorded in.
+class MovedLibrary : public testing::Test
+{
+protected:
+    MovedLibrary()
+    {
+        AppContext context({.data_dir = before});
+        const Project project = create(context, {.name = "Sal"});
+        own = project.id;
+        context.authorize_for_good(disk.path());
+        linked = create(context, {.name = "Disco"}).id;
+        context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", disk.path().string(),
+                                 linked);
+        mark_folder(linked, disk.path());
+        const std::filesystem::path root = project.root_dir;
+        write_file_atomic(root / "originales" / "a" / "film", "film");
+        store::save(
+            context,
+            RecordingSession{.id = "a", .project_id = own, .root_dir = (root / "originales" / "a").string()});
+        context.authorize_for_good(root / "exportaciones");
+        write_file_atomic(before / "proyectos" / ".medio" / "film", "half a film");
+        settings::set(context, std::string(UNFINISHED_FOLDERS),
+                      std::vector{(before / "proyectos" / ".medio").string()});
+    }
+
+    // Whatever is made from now on lies there too.
+    void expect_whole(const std::filesystem::path& place)
+    {
+        AppContext context({.data_dir = place});
+        const std::filesystem::path root = folder_of(get(context, own));
+        EXPECT_EQ(root.parent_path(), place / "proyectos");
+        const std::filesystem::path session = store::get<RecordingSession>(context, "a").root_dir;
+        EXPECT_EQ(read_file(context.folders.open(session / "film", O_RDONLY)), "film");
+        EXPECT_EQ(folder_of(get(context, linked)), disk.path());
+        for (const auto& folder : context.folders.allowed_roots())
+            EXPECT_TRUE(is_within(folder, place) || folder == disk.path()) << folder;
+        EXPECT_FALSE(std::filesystem::exists(place / "proyectos" / ".medio"));
+    }
+
+    const TemporaryFolder folder;
+    const TemporaryFolder disk;
+    const std::filesystem::path before = folder.path() / "antes";
+    const std::filesystem::path after = folder.path() / "después";
+    std::string own;
+    std::string linked;
+};
+
+TEST_F(MovedLibrary, FindsAllThatCameAlong)
+{
+    std::filesystem::rename(before, after);
+    expect_whole(after);
+    std::filesystem::rename(after, before);
+    expect_whole(before);
+}
+
+TEST_F(MovedLibrary, LeavesTheOneAloneFromWhichItWasCopied)
+{
+    std::filesystem::copy(before, after, std::filesystem::copy_options::recursive);
+    expect_whole(after);
+    EXPECT_TRUE(std::filesystem::exists(before / "proyectos" / ".medio"));
+    expect_whole(before);
+}
+
+TEST_F(MovedLibrary, MayBeOfAnEarlierVersion)
+{
+    const auto make_earlier = [](const std::filesystem::path& place) {
+        Database database(place / "vellamor.sqlite");
+        database.execute("DELETE FROM settings WHERE key = 'core.data_folder'");
+        database.execute("DELETE FROM schema_migrations WHERE version = 600");
+    };
+    make_earlier(before);
+    std::filesystem::copy(before, after, std::filesystem::copy_options::recursive);
+    expect_whole(after);
+    std::filesystem::remove_all(after);
+    std::filesystem::rename(before, after);
+    expect_whole(after);
+    // Nothing has moved but that project.
+    make_earlier(after);
+    const auto elsewhere = disk.path() / "proyectos" / "Sal";
+    {
+        Database database(after / "vellamor.sqlite");
+        database.execute("DELETE FROM projects WHERE id <> ?", own);
+        database.execute("UPDATE projects SET root_dir = ?", elsewhere.string());
+    }
+    mark_folder(own, elsewhere);
+    AppContext context({.data_dir = after});
+    EXPECT_EQ(get(context, own).root_dir, elsewhere);
+}
+
+TEST_F(ProjectsTest, AMarkLetsTheProgramInOnlyWhereARecordLeadsThere)
+{
+    const TemporaryFolder disk;
+    const Project project = create(context, {.name = "Disco"});
+    context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", disk.path().string(),
+                             project.id);
+    std::filesystem::create_directory(disk.path() / "documentos");
+    const auto is_open = [&] { return context.folders.allowed_roots().size() > 1; };
+    // A record from elsewhere may lead anywhere.
+    mark_folders(context);
+    open_marked_folders(context, context.database);
+    EXPECT_FALSE(is_open());
+    mark_folder("another", disk.path());
+    open_marked_folders(context, context.database);
+    EXPECT_FALSE(is_open());
+    mark_folder(project.id, disk.path());
+    open_marked_folders(context, context.database);
+    EXPECT_TRUE(is_open());
 }
 
 }

@@ -47,7 +47,15 @@ std::string lines_of(Queries& database, std::string_view sql, std::string_view w
     return rows.empty() ? std::string(when_empty) : fmt::format("{}\n", fmt::join(rows, "\n"));
 }
 
-std::string log_lines(Queries& database, bool is_offline)
+// As they were when the program reached for them.
+std::string host_lines(Queries& database)
+{
+    return lines_of(database, "SELECT format('%-!14s %-!34s %-!22s %d', category, host, verdict, count(*)) "
+                              "FROM egress_log GROUP BY category, host, verdict ORDER BY count(*) DESC LIMIT "
+                              "40");
+}
+
+std::string log_lines(Queries& database, bool is_offline, std::string_view hosts)
 {
     return fmt::format(
         "\n== Trabajos (por tipo y estado) ==\n{}"
@@ -66,9 +74,7 @@ std::string log_lines(Queries& database, bool is_offline)
             "'text' THEN error ->> '$.code' ELSE 'DESCONOCIDO' END) FROM jobs WHERE state = 'FAILED' ORDER "
             "BY finished_at DESC LIMIT 50",
             "(ninguno)\n"),
-        is_offline ? "activado" : "desactivado",
-        lines_of(database, "SELECT format('%-!14s %-!34s %-!22s %d', category, host, verdict, count(*)) FROM "
-                           "egress_log GROUP BY category, host, verdict ORDER BY count(*) DESC LIMIT 40"),
+        is_offline ? "activado" : "desactivado", hosts,
         lines_of(database,
                  "SELECT format('%-!28s %d', kind, count(*)) FROM audit_events GROUP BY kind ORDER BY kind"));
 }
@@ -116,14 +122,20 @@ std::string home_folder()
     return {};
 }
 
-}
-
-std::uint32_t redact_report(const DataPaths& paths, const Scanner& scanner, std::string& report)
+std::uint32_t hide_folders(const DataPaths& paths, std::string& report)
 {
     std::uint32_t count = hide(report, text::valid_utf8(paths.root.string()), "<carpeta de datos>");
     // A shorter one is the root of a disk, which tells nothing.
     if (const std::string home = home_folder(); home.size() > 3)
         count += hide(report, home, "~");
+    return count;
+}
+
+}
+
+std::uint32_t redact_report(const DataPaths& paths, const Scanner& scanner, std::string& report)
+{
+    const std::uint32_t count = hide_folders(paths, report);
     const auto found = scanner.find({"diagnostics", "report"}, report);
     report = redact_text(report, found);
     return count + static_cast<std::uint32_t>(
@@ -134,13 +146,16 @@ DiagnosticsReport diagnostics(AppContext& context, const Scanner& scanner)
 {
     const PlatformReport platform = platform::report(context);
     DiagnosticsReport report = {.generated_at = now_rfc3339()};
+    // The rest are codes and counts, which a search for names takes for data.
+    std::string hosts = host_lines(context);
+    report.redactions = redact_report(context.paths, scanner, hosts);
     report.text = fmt::format("Vellamor · informe de diagnóstico\nGenerado: {}\n\n", report.generated_at) +
-                  platform_lines(platform) + log_lines(context, context.egress.is_offline()) +
+                  platform_lines(platform) + log_lines(context, context.egress.is_offline(), hosts) +
                   data_lines(context) +
                   fmt::format("Almacén de secretos: {}\n", context.secrets->backend_id()) +
                   "\nEste informe no incluye títulos, textos, medios, claves ni nombres de archivo de tus "
                   "proyectos.\n";
-    report.redactions = redact_report(context.paths, scanner, report.text);
+    report.redactions += hide_folders(context.paths, report.text);
     return report;
 }
 

@@ -14,7 +14,8 @@ DiagnosticsReport diagnostics(AppContext& context, const Scanner& scanner);
 // Writes a new report beside the exports and returns its path.
 std::string save_diagnostics(AppContext& context, const Scanner& scanner);
 
-// Hides the folders that tell whose computer it is, and all personal data. Returns how many places that were.
+// Hides the folders that tell whose computer it is, and all personal data, in what the program hasn't written
+// itself. Returns how many places that were.
 std::uint32_t redact_report(const DataPaths& paths, const Scanner& scanner, std::string& report);
 
 }

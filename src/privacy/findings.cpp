@@ -103,6 +103,24 @@ bool is_answered(const PrivacyFinding& found, const PrivacyFinding& known)
            (found.severity != PrivacySeverity::CRITICAL || known.severity == PrivacySeverity::CRITICAL);
 }
 
+// When and why somebody has decided about a datum that was away for a while.
+struct Reason {
+    std::optional<std::string> note;
+    std::string created_at;
+};
+RECORD(Reason, note, created_at)
+
+void recall_reason(Transaction& transaction, const std::string& fingerprint, PrivacyFinding& finding)
+{
+    const auto reason = transaction.query_first<Reason>(
+        "SELECT note, created_at FROM privacy_memory WHERE " + HOLDS_FOR + " AND resolution = ?", fingerprint,
+        finding.subject_type + ":" + finding.subject_id, finding.resolution);
+    if (!reason)
+        return;
+    finding.resolution_note = reason->note;
+    finding.resolved_at = reason->created_at;
+}
+
 // The new finding of data that was known before. A decision that the scan only remembers lacks its time and
 // its reason.
 PrivacyFinding renewed(PrivacyFinding found, const PrivacyFinding& known)
@@ -154,6 +172,8 @@ std::vector<PrivacyFinding> replace_findings(AppContext& context, Transaction& t
             finding = renewed(std::move(finding), known.front());
             has_changed = to_json(finding) != to_json(known.front());
             known.pop_front();
+        } else if (is_decided(finding)) {
+            recall_reason(transaction, item.fingerprint, finding);
         }
         if (has_changed)
             store::save(context, transaction, finding);

@@ -1,6 +1,7 @@
 #include "core/context_fixture.h"
 #include "core/json.h"
 #include "core/store/store.h"
+#include "privacy/decisions.h"
 #include "privacy/findings.h"
 
 namespace vellamor::privacy
@@ -77,6 +78,18 @@ TEST_F(Findings, RememberedDecisionKeepsItsReason)
     memory->remember({memory->fingerprint(PrivacyCategory::NIF_NIE, "12345678Z"), "GLOBAL",
                       FindingResolution::DISMISSED_FALSE_POSITIVE});
     EXPECT_EQ(to_json(scan("DNI 12345678Z").findings.at(0)), to_json(finding));
+}
+
+TEST_F(Findings, KeepTheReasonOfAnAcceptedRiskWhileTheDatumIsAway)
+{
+    const auto found = scan("DNI 12345678Z").findings.at(0);
+    const auto accepted =
+        resolve_finding(context, *memory, {found.id, FindingResolution::ACCEPTED_RISK, "Me lo ha pedido"});
+    scan("Nada");
+    const auto again = scan("DNI 12345678Z").findings.at(0);
+    EXPECT_EQ(again.resolution, FindingResolution::ACCEPTED_RISK);
+    EXPECT_EQ(again.resolution_note, "Me lo ha pedido");
+    EXPECT_EQ(again.resolved_at, accepted.resolved_at);
 }
 
 TEST_F(Findings, OtherSubjectsAndFramesAreLeftAlone)

@@ -1,6 +1,7 @@
 #include "privacy/methods.h"
 
 #include "domain/records/arguments.h"
+#include "domain/shown_data.h"
 #include "privacy/decisions.h"
 #include "privacy/diagnostics.h"
 #include "privacy/findings.h"
@@ -42,6 +43,8 @@ void register_methods(AppContext& context, Router& router, const std::shared_ptr
     router.add("privacy.export_review", [](AppContext& context, const PieceArg& args) {
         return export_review(context, args.piece_id);
     });
+    router.add("privacy.shown_data",
+               [](AppContext& context, const PieceArg& args) { return shown_data(context, args.piece_id); });
     router.add("privacy.frame_track",
                [](AppContext& context, const IdArg& args) { return frame_track(context, args.id); });
     router.add("privacy.mask_proposals",

@@ -6,13 +6,6 @@
 namespace vellamor::privacy
 {
 
-// Where a finding stood in one picture of a video.
-struct FrameTrackPoint {
-    std::int64_t at_ns = 0;
-    NormRect rect;
-};
-RECORD(FrameTrackPoint, at_ns, rect)
-
 struct ScannedFinding {
     PrivacyFinding finding;
     std::string fingerprint;

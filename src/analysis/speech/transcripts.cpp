@@ -188,14 +188,18 @@ void recall_what_was_heard(AppContext& context)
     const std::string DONE = "analysis.heard_recalled";
     if (settings::get_or_default(context, DONE, false))
         return;
-    for (const std::string& session_id : context.database.query<std::string>(
-             fmt::format("SELECT DISTINCT session_id FROM transcripts WHERE instr(data, '\"edited\":true') > "
-                         "0 AND {}",
-                         store::shown<TimecodedTranscript>())))
-        change_transcript(context, session_id, [&](TimecodedTranscript& transcript) {
-            recall_what_was_heard(context, transcript);
-        });
-    settings::set(context, DONE, true);
+    // It stays as old as it was: the user has changed nothing.
+    context.database.write([&](Transaction& transaction) {
+        for (TimecodedTranscript& transcript :
+             store::list_where<TimecodedTranscript>(transaction, "instr(data, '\"edited\":true') > 0")) {
+            const std::string before = to_json(transcript);
+            recall_what_was_heard(transaction, transcript);
+            if (to_json(transcript) != before)
+                transaction.execute("UPDATE transcripts SET data = ? WHERE id = ?", transcript,
+                                    transcript.id);
+        }
+        settings::set(transaction, DONE, true);
+    });
 }
 
 }

@@ -125,6 +125,8 @@ TEST_F(TranscriptTest, WordsThatWereSpreadEarlierFindTheirTimesInAnOlderVersion)
     EXPECT_EQ(words[1].start_ns, 0);
     EXPECT_EQ(words[1].end_ns, SECOND);
     EXPECT_EQ(stored(), "y uno|dos|tres|");
+    // The user has changed nothing.
+    EXPECT_EQ(store::get<TimecodedTranscript>(context, "t").updated_at, spread.updated_at);
 }
 
 TEST_F(TranscriptTest, RefusesWhatCannotBe)

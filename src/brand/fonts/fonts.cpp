@@ -1,6 +1,7 @@
 #include "brand/fonts/fonts.h"
 
 #include "core/fonts.h"
+#include "core/settings.h"
 #include "core/text.h"
 
 #include <fcntl.h>
@@ -208,6 +209,29 @@ KitFonts fonts_of(AppContext& context, const Typography& typography)
 {
     UsedFont heading = font_of(context, typography.heading, FontRole::HEADING);
     return {std::move(heading), font_of(context, typography.body, FontRole::BODY)};
+}
+
+// By their ids, under which they come back when somebody imports them again.
+static const std::string REMOVED_FONTS = "brand.removed_fonts";
+using Names = std::map<std::string, std::string>;
+
+std::optional<std::string> missing_font(Queries& database, const FontChoice& choice)
+{
+    const auto* imported = std::get_if<ImportedFontChoice>(&choice);
+    if (!imported)
+        return std::nullopt;
+    if (const auto font = find_font(database, "id", imported->font_id))
+        return font->present ? std::nullopt : std::optional(font->display_name);
+    const auto removed = settings::get_or_default(database, REMOVED_FONTS, Names());
+    const auto name = removed.find(imported->font_id);
+    return name == removed.end() ? "una que quitaste" : name->second;
+}
+
+void remember_removed_font(Transaction& transaction, const ImportedFont& font)
+{
+    auto removed = settings::get_or_default(transaction, REMOVED_FONTS, Names());
+    removed[font.id] = font.display_name;
+    settings::set(transaction, REMOVED_FONTS, removed);
 }
 
 bool uses(const Typography& typography, const std::string& font_id)

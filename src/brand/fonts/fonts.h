@@ -82,6 +82,9 @@ struct KitFonts {
 
 // Fails when one of them can't be used any more.
 KitFonts fonts_of(AppContext& context, const Typography& typography);
+// What it was called, if the chosen font was removed or has lost its file.
+std::optional<std::string> missing_font(Queries& database, const FontChoice& choice);
+void remember_removed_font(Transaction& transaction, const ImportedFont& font);
 
 bool uses(const Typography& typography, const std::string& font_id);
 

@@ -21,6 +21,8 @@ using namespace std::string_view_literals;
 
 constexpr std::u32string_view SPANISH = U"áéíóúüñÁÉÍÓÚÜÑ¿¡«»€ºª";
 constexpr std::u32string_view LATIN = U"AaZz09";
+constexpr std::u32string_view EVERYDAY =
+    U"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789.,:;()%-";
 constexpr std::uint64_t MOST_UNPACKED = 64 << 20;
 
 AppError refused(std::string message)
@@ -232,12 +234,26 @@ void read_style(const FontFace& font, FontFacts& facts)
     facts.subsetting = os2->version <= 1 || (os2->fsType & NO_SUBSETS) == 0;
 }
 
+// A letter that the font says it has. A damaged outline leaves a gap in the middle of a name.
+bool is_drawn(const FontFace& font, char32_t letter)
+{
+    try {
+        const auto glyph = font.glyph(letter);
+        return !glyph || glyph->ink;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
+
 void read_letters(const FontFace& font, FontFacts& facts)
 {
     if (font.get()->num_glyphs <= 1)
         throw refused("La fuente no contiene glifos.");
     if (!std::ranges::all_of(LATIN, [&](char32_t letter) { return font.has(letter); }))
         throw refused("La fuente no incluye el alfabeto latino básico: no sirve para tus textos.");
+    if (!std::ranges::all_of(EVERYDAY, [&](char32_t letter) { return is_drawn(font, letter); }) ||
+        !std::ranges::all_of(SPANISH, [&](char32_t letter) { return is_drawn(font, letter); }))
+        throw refused("La fuente está dañada: algunas de sus letras no se pueden dibujar.");
     std::u32string missing;
     std::ranges::copy_if(SPANISH, std::back_inserter(missing),
                          [&](char32_t letter) { return !font.has(letter); });

@@ -2,6 +2,8 @@
 
 #include "brand/kit/tokens.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 namespace vellamor::brand
@@ -18,7 +20,7 @@ ChosenLogo add_logo(AppContext& context, const KitFonts& fonts, KitDerivation& d
         if (!logo)
             derived.logo_error = "El logotipo importado ya no existe. Elige otro o genera un monograma.";
         else if (!logo->present)
-            derived.logo_error = "El archivo del logotipo importado ya no está en disco.";
+            derived.logo_error = fmt::format("El logotipo importado no se puede mostrar. {}", *logo->problem);
         else
             derived.imported_logo = std::move(logo);
         return {.asset_id = imported->asset_id};

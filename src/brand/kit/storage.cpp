@@ -82,6 +82,21 @@ BrandState apply(AppContext& context, NewState state)
     return brand_state(context);
 }
 
+// The version that somebody takes back may have a font that was removed since. All else comes back.
+BrandState apply_older(AppContext& context, NewState state)
+{
+    std::vector<std::string> missing;
+    for (FontChoice* choice : {&state.kit.typography.heading, &state.kit.typography.body})
+        if (const auto name = missing_font(context, *choice)) {
+            if (std::ranges::find(missing, *name) == missing.end())
+                missing.push_back(*name);
+            *choice = BuiltinFont{FontFamily::PLEX_SANS};
+        }
+    BrandState applied = apply(context, std::move(state));
+    applied.missing_fonts = std::move(missing);
+    return applied;
+}
+
 bool differs(AppContext& context, const BrandKit& kit, const BrandProfile& profile)
 {
     try {
@@ -157,9 +172,9 @@ BrandState undo(AppContext& context, BrandChanges& changes)
         throw AppError::invalid_input("No hay ningún guardado que deshacer.")
             .with_recovery("El historial de la marca empieza con el primer guardado.");
     const std::uint32_t target = applied - 1;
-    return apply(context, {.kit = store::history_version<BrandKit>(context, VERSIONS, id, target),
-                           .summary = fmt::format("Deshacer: vuelve a la versión {}", target),
-                           .undo_cursor = target});
+    return apply_older(context, {.kit = store::history_version<BrandKit>(context, VERSIONS, id, target),
+                                 .summary = fmt::format("Deshacer: vuelve a la versión {}", target),
+                                 .undo_cursor = target});
 }
 
 // Needs nothing of the kit that is stored now, which may be damaged.
@@ -167,8 +182,8 @@ BrandState restore(AppContext& context, BrandChanges& changes, const VersionArg&
 {
     const WriterQueue::Turn turn(changes.queue);
     const std::string id = projects::current_identity(context).id;
-    return apply(context, {.kit = store::history_version<BrandKit>(context, VERSIONS, id, args.version),
-                           .summary = fmt::format("Restaurada la versión {}", args.version)});
+    return apply_older(context, {.kit = store::history_version<BrandKit>(context, VERSIONS, id, args.version),
+                                 .summary = fmt::format("Restaurada la versión {}", args.version)});
 }
 
 std::vector<store::HistoryEntry> history(AppContext& context)

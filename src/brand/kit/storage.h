@@ -37,9 +37,12 @@ struct BrandState {
     bool exact_frame_available = false;
     std::string registry_notice;
     std::uint32_t max_chunk_bytes = 0;
+    // Of an older version that has just come back: fonts that were removed since. Others stand in their
+    // place.
+    std::vector<std::string> missing_fonts;
 };
 RECORD(BrandState, kit, saved, revision, updated_at, profile_differs, name_consent, can_undo, fonts, logos,
-       pairs, exact_frame_available, registry_notice, max_chunk_bytes)
+       pairs, exact_frame_available, registry_notice, max_chunk_bytes, missing_fonts)
 
 inline constexpr std::string_view REGISTRY_NOTICE =
     "Vellamor no comprueba si el nombre o el logotipo se parecen a una marca registrada ni su disponibilidad "

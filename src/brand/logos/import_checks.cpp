@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/svg.h"
 #include "core/text.h"
+#include "core/whole_picture.h"
 #include "domain/wording.h"
 
 #include <fmt/format.h>
@@ -124,7 +125,8 @@ bool is_safe(std::string_view value)
         "javascript:", "vbscript:", "data:", "expression(", "@import", "\\"};
     constexpr std::string_view ADDRESS = "url(";
     const std::string text = condensed(value);
-    if (std::ranges::any_of(FORBIDDEN, [&](std::string_view part) { return text.find(part) != text.npos; }))
+    if (!calls_only_known(value) ||
+        std::ranges::any_of(FORBIDDEN, [&](std::string_view part) { return text.find(part) != text.npos; }))
         return false;
     for (std::size_t place = 0; (place = text.find(ADDRESS, place)) != text.npos;) {
         place = text.find_first_not_of("\"'", place + ADDRESS.size());
@@ -293,7 +295,8 @@ private:
         if (prefix == "xmlns" || local == "xmlns" || is_own_size ||
             (!prefix.empty() && prefix != "xml" && !is_link))
             return;
-        if (local == "href" ? !text::trim(value).starts_with('#') : !is_safe(value)) {
+        if (local == "href" ? !text::trim(value).starts_with('#')
+                            : !is_plain_text(local) && !is_safe(value)) {
             ++addresses;
             return;
         }
@@ -373,7 +376,7 @@ CheckedLogo check_png(std::string_view contents)
         return value;
     };
     const CheckedLogo logo = {
-        .format = "PNG", .contents = std::string(contents), .width = side(16), .height = side(20)};
+        .format = "PNG", .contents = still_picture(contents), .width = side(16), .height = side(20)};
     const auto is_fine = [](std::uint32_t length) { return length >= 1 && length <= LONGEST_SIDE; };
     if (!is_fine(logo.width) || !is_fine(logo.height))
         throw AppError::invalid_input("El PNG tiene unas dimensiones no admitidas (máx. 8192 px por lado).");

@@ -1,12 +1,15 @@
 #include "brand/logos/logos.h"
 
+#include "core/files.h"
 #include "core/hash.h"
 #include "core/store/store.h"
+#include "core/svg.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/assets.h"
 
 #include <fmt/format.h>
+#include <pugixml.hpp>
 
 #include <algorithm>
 #include <cmath>
@@ -26,16 +29,32 @@ bool is_file(const std::string& path)
     return std::filesystem::is_regular_file(path, unreachable);
 }
 
+void look_for_file(LogoAsset& logo)
+{
+    if (!is_file(logo.path)) {
+        logo.problem = "El archivo ya no está en disco.";
+        return;
+    }
+    // Older versions imported drawings that this one refuses.
+    try {
+        if (const auto drawing = logo.format == "SVG" ? read_svg(read_file(logo.path)) : nullptr)
+            require_drawable(*drawing);
+        logo.present = true;
+    } catch (const AppError& failure) {
+        logo.problem = failure.message;
+    }
+}
+
 std::vector<LogoAsset> read_logos(Queries& database, std::string_view condition, std::string_view value)
 {
     auto logos = database.query<LogoAsset>(
         fmt::format("SELECT id AS asset_id, format, path, sha256, width, height, original_name, license, "
-                    "source_url, iif(json_valid(notes), notes, '[]') AS notes, 0 AS present "
+                    "source_url, iif(json_valid(notes), notes, '[]') AS notes, 0 AS present, NULL AS problem "
                     "FROM brand_logos WHERE {}",
                     condition),
         value);
     for (LogoAsset& logo : logos)
-        logo.present = is_file(logo.path);
+        look_for_file(logo);
     return logos;
 }
 
@@ -50,16 +69,17 @@ std::string format_of(std::string_view mime)
 
 LogoAsset of_profile(const Asset& asset)
 {
-    return {.asset_id = asset.id,
-            .format = format_of(asset.mime.value_or("")),
-            .path = asset.path,
-            .sha256 = asset.sha256.value_or(""),
-            .width = static_cast<std::uint32_t>(asset.width.value_or(0)),
-            .height = static_cast<std::uint32_t>(asset.height.value_or(0)),
-            .original_name = std::filesystem::path(asset.path).filename(),
-            .license = asset.license.value_or(""),
-            .notes = {"Importado desde Perfil."},
-            .present = is_file(asset.path)};
+    LogoAsset logo = {.asset_id = asset.id,
+                      .format = format_of(asset.mime.value_or("")),
+                      .path = asset.path,
+                      .sha256 = asset.sha256.value_or(""),
+                      .width = static_cast<std::uint32_t>(asset.width.value_or(0)),
+                      .height = static_cast<std::uint32_t>(asset.height.value_or(0)),
+                      .original_name = std::filesystem::path(asset.path).filename(),
+                      .license = asset.license.value_or(""),
+                      .notes = {"Importado desde Perfil."}};
+    look_for_file(logo);
+    return logo;
 }
 
 std::uint32_t whole(double size)

@@ -19,11 +19,13 @@ struct LogoAsset {
     std::optional<std::string> source_url;
     // What importing it has left out.
     std::vector<std::string> notes;
-    // Whether its file is still there.
+    // Whether its file is still there, and can be drawn.
     bool present = false;
+    // Why it can't be shown.
+    std::optional<std::string> problem;
 };
 RECORD(LogoAsset, asset_id, format, path, sha256, width, height, original_name, license, source_url, notes,
-       present)
+       present, problem)
 
 // Also one that only the profile knows.
 std::optional<LogoAsset> find_logo(Queries& database, const std::string& id);

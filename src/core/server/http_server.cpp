@@ -178,8 +178,8 @@ HttpServer::~HttpServer()
     accepting.join();
     std::unique_lock lock(mutex);
     // Whatever waits for a client returns at once.
-    for (tcp::socket& socket : connections)
-        shutdown(socket.native_handle(), SHUT_RDWR);
+    for (Connection& connection : connections)
+        shutdown(connection.socket.native_handle(), SHUT_RDWR);
     ended.wait(lock, [&] { return connections.empty(); });
 }
 
@@ -197,8 +197,8 @@ void HttpServer::accept_connections()
             socket.set_option(tcp::no_delay(true), error);
             std::unique_lock lock(mutex);
             if (connections.size() >= MOST_CONNECTIONS)
-                throw std::runtime_error("demasiadas conexiones");
-            const auto connection = connections.insert(connections.end(), std::move(socket));
+                make_room();
+            const auto connection = connections.insert(connections.end(), Connection{std::move(socket)});
             try {
                 std::thread([this, connection] { serve(connection); }).detach();
             } catch (...) {
@@ -213,6 +213,27 @@ void HttpServer::accept_connections()
     }
 }
 
+// Whoever opens connections and sends nothing would keep films from loading. A browser that loses one on
+// which it has nothing asked opens another.
+void HttpServer::make_room()
+{
+    Connection* longest = nullptr;
+    for (Connection& connection : connections)
+        if (connection.waiting_since && (!longest || connection.waiting_since < longest->waiting_since))
+            longest = &connection;
+    if (!longest || connections.size() >= 2 * MOST_CONNECTIONS)
+        throw std::runtime_error("demasiadas conexiones");
+    // Its thread ends in a moment.
+    shutdown(longest->socket.native_handle(), SHUT_RDWR);
+    longest->waiting_since.reset();
+}
+
+void HttpServer::set_waiting(Connection& connection, bool is_waiting)
+{
+    const std::lock_guard lock(mutex);
+    connection.waiting_since = is_waiting ? std::optional(std::chrono::steady_clock::now()) : std::nullopt;
+}
+
 void HttpServer::serve(Connections::iterator connection)
 {
     answer_requests(*connection);
@@ -222,8 +243,9 @@ void HttpServer::serve(Connections::iterator connection)
     ended.notify_all();
 }
 
-void HttpServer::answer_requests(tcp::socket& socket) const
+void HttpServer::answer_requests(Connection& connection)
 {
+    tcp::socket& socket = connection.socket;
     boost::beast::flat_buffer buffer;
     while (!stopping.stop_requested()) {
         HttpExchange::Parser parser;
@@ -231,8 +253,10 @@ void HttpServer::answer_requests(tcp::socket& socket) const
         // A browser sends the cookies of every server that this machine ever ran.
         parser.header_limit(64 << 10);
         error_code error;
+        set_waiting(connection, true);
         TimedSocket timed(socket, std::chrono::steady_clock::now() + LONGEST_HEADER);
         http::read_header(timed, buffer, parser, error);
+        set_waiting(connection, false);
         if (error)
             return;
         HttpExchange exchange(socket, buffer, parser, stopping.get_token());

@@ -89,11 +89,19 @@ public:
     std::uint16_t port() const { return acceptor.local_endpoint().port(); }
 
 private:
-    using Connections = std::list<HttpExchange::Socket>;
+    struct Connection {
+        HttpExchange::Socket socket;
+        // Since when no request has come. Nothing while one is answered.
+        std::optional<std::chrono::steady_clock::time_point> waiting_since = std::chrono::steady_clock::now();
+    };
+
+    using Connections = std::list<Connection>;
 
     void accept_connections();
     void serve(Connections::iterator connection);
-    void answer_requests(HttpExchange::Socket& socket) const;
+    void answer_requests(Connection& connection);
+    void set_waiting(Connection& connection, bool is_waiting);
+    void make_room();
 
     const HttpHandler handler;
     boost::asio::io_context context;

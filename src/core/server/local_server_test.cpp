@@ -89,6 +89,17 @@ TEST_F(LocalServerTest, NormalStartKeepsWhatTheDevelopmentServerOpens)
     EXPECT_TRUE(holds(" 404 ")(get("/rpc/" + context.local.token, holds("\r\n\r\n"))));
 }
 
+TEST_F(LocalServerTest, WhoSendsNothingKeepsNobodyWaiting)
+{
+    boost::asio::io_context io;
+    std::vector<boost::asio::ip::tcp::socket> silent;
+    for (int visit = 0; visit < 400; ++visit)
+        silent.emplace_back(io).connect({boost::asio::ip::address_v4::loopback(), context.local.port});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(holds("ok")(get("/health", holds("ok"))));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(LocalServerTest, WhoComesAndGoesLeavesNothingOpen)
 {
     const auto open_files = [] {

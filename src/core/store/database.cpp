@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/finally.h"
+#include "core/store/wanted_queries.h"
 
 #include <SQLiteCpp/Database.h>
 #include <SQLiteCpp/Statement.h>
@@ -116,6 +117,13 @@ void read_row(SQLite::Statement& statement, const RecordType& record,
 // The database in which this thread is inside a transaction.
 thread_local const WriterQueue* writing = nullptr;
 
+thread_local const std::function<bool()>* wanted = nullptr;
+
+int has_become_unwanted(void*)
+{
+    return wanted && !(*wanted)();
+}
+
 void run_announcements(const std::vector<std::function<void()>>& announcements)
 {
     for (const auto& announce : announcements)
@@ -139,6 +147,9 @@ public:
         // elsewhere.
         database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; "
                       "PRAGMA temp_store = MEMORY");
+        // Some milliseconds' work.
+        constexpr int STEPS = 100'000;
+        sqlite3_progress_handler(database.getHandle(), STEPS, has_become_unwanted, nullptr);
     }
 
     std::int64_t run(std::string_view sql, const std::vector<Json>& values, const Type& row,
@@ -214,6 +225,16 @@ private:
     SQLite::Database database;
     std::unordered_map<std::string, Prepared> statements;
 };
+
+WantedQueries::WantedQueries(std::function<bool()> are_wanted)
+    : are_wanted(std::move(are_wanted)), outer(std::exchange(wanted, &this->are_wanted))
+{
+}
+
+WantedQueries::~WantedQueries()
+{
+    wanted = outer;
+}
 
 std::int64_t Queries::run(std::string_view sql, const std::vector<Json>& values)
 {

@@ -25,6 +25,15 @@ std::runtime_error failure(std::int64_t version, std::string_view cause)
     return std::runtime_error(fmt::format("migración {}: {}", version, cause));
 }
 
+// Where the disk is full, can't be written on or fails, that is what has to be said.
+void require_working_disk(const std::exception& cause)
+{
+    AppError error = to_app_error(cause);
+    if (error.code == ErrorCode::DISK_FULL || error.code == ErrorCode::IO ||
+        error.code == ErrorCode::PERMISSION_DENIED)
+        throw AppError(std::move(error));
+}
+
 std::string description_of(const Migration& migration)
 {
     std::string text(migration.name);
@@ -46,6 +55,7 @@ void apply(Writer& database, const Migration& migration)
         try {
             transaction.execute_script(migration.sql);
         } catch (const std::exception& cause) {
+            require_working_disk(cause);
             throw failure(migration.version, cause.what());
         }
         require_whole_references(transaction, migration.version);
@@ -94,6 +104,7 @@ void migrate(Database& database, std::span<const Migration> set)
         connection.execute("PRAGMA foreign_keys = OFF");
         apply_missing(connection, set);
     } catch (const std::exception& cause) {
+        require_working_disk(cause);
         throw AppError(ErrorCode::DATABASE, "No se han podido aplicar las migraciones de la base de datos.")
             .with_detail(cause.what());
     }

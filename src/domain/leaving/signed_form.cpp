@@ -96,10 +96,13 @@ static std::string members_in(const CitationItem& item)
 static std::string members_in(const MaskItem& item)
 {
     // Of the findings that it hides, the first names it.
-    const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id, more_finding_ids] =
-        item;
-    return members({"effect", "x", "y", "w", "h", "strength", "needs_manual_review", "privacy_finding_id"},
-                   effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id);
+    const auto& [effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id, more_finding_ids,
+                 track_id] = item;
+    const std::string text =
+        members({"effect", "x", "y", "w", "h", "strength", "needs_manual_review", "privacy_finding_id"},
+                effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id);
+    // Earlier masks had none.
+    return track_id ? text + "," + members({"track_id"}, track_id) : text;
 }
 
 static std::string members_in(const ZoomItem& item)

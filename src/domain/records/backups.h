@@ -10,8 +10,10 @@ struct BackupFile {
     std::string rel;
     std::int64_t size = 0;
     std::string sha256;
+    // Below the folder that was copied, where the disk of the backup may know no such name.
+    std::optional<std::string> own_name;
 };
-RECORD(BackupFile, rel, size, sha256)
+RECORD(BackupFile, rel, size, sha256, LEFT_OUT(own_name))
 
 struct BackupProject {
     std::string id;

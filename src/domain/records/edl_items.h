@@ -72,9 +72,12 @@ struct MaskItem {
     std::optional<std::string> privacy_finding_id;
     // Where it hides several that stand together.
     std::optional<std::vector<std::string>> more_finding_ids;
+    // The recorded picture that it hides a part of. What covers that picture, or lies below it, stays as it
+    // is. Without one it hides whatever is there.
+    std::optional<std::string> track_id;
 };
 RECORD(MaskItem, effect, x, y, w, h, strength, needs_manual_review, privacy_finding_id,
-       LEFT_OUT(more_finding_ids))
+       LEFT_OUT(more_finding_ids), LEFT_OUT(track_id))
 
 struct ZoomItem {
     std::vector<Keyframe> scale;

@@ -26,6 +26,13 @@ struct FrameLocation {
 };
 RECORD(FrameLocation, range, rect, track_id)
 
+// Where it stood in one picture of a video.
+struct FrameTrackPoint {
+    std::int64_t at_ns = 0;
+    NormRect rect;
+};
+RECORD(FrameTrackPoint, at_ns, rect)
+
 struct TranscriptLocation {
     TimeRange range;
 };

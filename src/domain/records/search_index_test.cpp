@@ -1,5 +1,6 @@
 #include "core/context_fixture.h"
 #include "core/store/store.h"
+#include "core/store/wanted_queries.h"
 #include "core/time.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
@@ -50,6 +51,38 @@ TEST_F(SearchIndexTest, FindsEveryWordAtItsBeginning)
     for (const auto& [query, expected] : cases)
         EXPECT_EQ(found({.query = query}), expected) << query;
     EXPECT_EQ(search(context, {.query = "cancer mig"})[0].snippet, "El ‹CÁNCER› y la ‹migraña›");
+}
+
+TEST_F(SearchIndexTest, ShowsWholeWordsAndWholeThingsFirst)
+{
+    add("script", "a", {.title = "Salud", .body = "Salud, salud y salud", .project_id = {}});
+    add("script", "b", {.title = "Tensión", .body = "Con menos sal baja la tensión", .project_id = {}});
+    add("script", "c", {.title = "La sal", .body = "", .project_id = {}});
+    for (int claim = 0; claim < 50; ++claim)
+        add("claim", std::to_string(claim), {.title = "La sal", .body = "Sal", .project_id = {}});
+    const std::string order = found({.query = "sal", .limit = 60});
+    EXPECT_TRUE(order.starts_with("scriptc scriptb claim")) << order;
+    EXPECT_LT(order.find("scripta"), order.size() / 2) << order;
+    EXPECT_EQ(found({.query = "sal", .entity_types = {{"script"}}}), "scriptc scriptb scripta ");
+}
+
+TEST_F(SearchIndexTest, IsNotHeldUpByAWordThatIsSaidAgainAndAgain)
+{
+    std::string text = "Antes de todo eso ya se decía";
+    for (int time = 0; time < 150'000; ++time)
+        text += " sal";
+    add("script", "a", {.title = "", .body = text, .project_id = {}});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(search(context, {.query = "sal"}).at(0).snippet,
+              "…eso ya se decía ‹sal› ‹sal› ‹sal› ‹sal› ‹sal› ‹sal› ‹sal› ‹sal›…");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
+
+    const WantedQueries unwanted([] { return false; });
+    EXPECT_EQ(failure_of([&] {
+                  context.database.query<int>(
+                      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT max(i) FROM n");
+              }).code,
+              ErrorCode::CANCELLED);
 }
 
 TEST_F(SearchIndexTest, FiltersAndLimits)

@@ -235,6 +235,10 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
     }
     if (path != "/esearch.fcgi")
         return unknown();
+    // Nothing but brackets is no query.
+    if (const std::string term = parameter("term");
+        term.find_first_not_of("()") == term.npos && !term.empty())
+        return json(object{{"esearchresult", object{{"ERROR", "Invalid query"}}}});
     array ids;
     std::size_t count = 0;
     const auto most = text::to_number<std::size_t>(parameter("retmax")).value_or(20);

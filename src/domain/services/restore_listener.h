@@ -11,6 +11,9 @@ class RestoreListener
 public:
     virtual ~RestoreListener() = default;
 
+    // Where the copy says of this computer what only this computer knows, such as the addresses of services.
+    virtual void keep_what_is_here(Transaction&) {}
+
     // Its paths are still those of the folder that was copied.
     virtual void before_places_change(Transaction&) {}
 

@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace vellamor::sessions
 {
@@ -35,6 +36,12 @@ std::string clock_text(std::int64_t time_ns)
 
 std::string length_text(double seconds)
 {
+    constexpr int MINUTE = 60;
+    constexpr int HOUR = 3600;
+    if (const auto whole = std::llround(seconds); whole >= HOUR)
+        return fmt::format("{} h {} min", whole / HOUR, whole % HOUR / MINUTE);
+    else if (whole >= MINUTE)
+        return fmt::format("{} min {} s", whole / MINUTE, whole % MINUTE);
     std::string text = fmt::format("{:.1f} s", seconds);
     std::ranges::replace(text, '.', ',');
     return text;
@@ -77,6 +84,21 @@ std::int64_t held_ns(const RecordingSession& session)
 std::vector<TimeRange> recorded_ranges(const Track& track)
 {
     return joined(track.segments);
+}
+
+Frame picture_size(const RecordingSession& session, const std::string& track_id)
+{
+    const auto track = std::ranges::find(session.tracks, track_id, &Track::id);
+    return track == session.tracks.end() ? Frame()
+                                         : Frame{track->width.value_or(0), track->height.value_or(0)};
+}
+
+std::optional<Frame> screen_size(const RecordingSession& session)
+{
+    for (const Track& track : session.tracks)
+        if (track.kind == TrackKind::SCREEN && !track.segments.empty())
+            return Frame{track.width.value_or(1920), track.height.value_or(1080)};
+    return {};
 }
 
 bool has_picture(const Track& track)

@@ -26,6 +26,11 @@ std::vector<TimeRange> recorded_ranges(const Track& track);
 
 bool has_picture(const Track& track);
 
+// Of what a track recorded; 0 where that isn't known.
+Frame picture_size(const RecordingSession& session, const std::string& track_id);
+// Of the first screen track that recorded something; nothing when there is none.
+std::optional<Frame> screen_size(const RecordingSession& session);
+
 // The one that is heard with the recording, transcribed and cut by: the first microphone, else the first
 // system sound, else the first picture that has sound. Null when there is no sound.
 const Track* audio_track(const RecordingSession& session);

@@ -1,49 +1,267 @@
 #include "domain/timeline/findings.h"
 
+#include "domain/sessions/timeline.h"
 #include "domain/time_ranges.h"
-#include "domain/timeline/reading.h"
+#include "domain/timeline/keys.h"
+#include "domain/timeline/layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
 
 namespace vellamor::timeline
 {
 
-static bool overlap(const NormRect& one, const NormRect& other)
+namespace
 {
-    return one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h &&
-           other.y < one.y + one.h;
+
+constexpr NormRect WHOLE = {0, 0, 1, 1};
+// The forms of all formats.
+constexpr Frame FORMS[] = {{9, 16}, {1, 1}, {4, 5}, {16, 9}};
+
+// Of a name or a number, so little tells nobody anything.
+constexpr double UNREADABLE = 0.1;
+
+double area(const NormRect& rect)
+{
+    return std::max(rect.w, 0.0) * std::max(rect.h, 0.0);
 }
 
-std::vector<TimeRange> uses_of(const EditDecisionList& edl, const FrameLocation& seen)
+double area(const std::vector<NormRect>& rects)
 {
-    constexpr NormRect WHOLE = {0, 0, 1, 1};
-    std::vector<TimeRange> uses;
-    for (const auto& [track, item, media] : items<MediaItem>(edl)) {
-        if (!is_picture(track.kind) || media.track_id != seen.track_id ||
-            !ranges::overlap(media.source, seen.range) || !overlap(seen.rect, media.crop.value_or(WHOLE)))
+    double sum = 0;
+    for (const NormRect& rect : rects)
+        sum += area(rect);
+    return sum;
+}
+
+NormRect shared(const NormRect& one, const NormRect& other)
+{
+    const double x = std::max(one.x, other.x);
+    const double y = std::max(one.y, other.y);
+    return {x, y, std::min(one.x + one.w, other.x + other.w) - x,
+            std::min(one.y + one.h, other.y + other.h) - y};
+}
+
+// What is left of the rectangles, in parts that don't overlap.
+std::vector<NormRect> without(const std::vector<NormRect>& rects, const NormRect& hole)
+{
+    std::vector<NormRect> left;
+    for (const NormRect& rect : rects) {
+        const NormRect both = shared(rect, hole);
+        if (both.w <= 0 || both.h <= 0) {
+            left.push_back(rect);
             continue;
-        const TimeRange used = ranges::shared(media.source, seen.range);
-        const std::int64_t shift = item.timeline.start_ns - media.source.start_ns;
-        uses.push_back({used.start_ns + shift, used.end_ns + shift});
+        }
+        const double right = both.x + both.w;
+        const double bottom = both.y + both.h;
+        for (const NormRect& part : {NormRect{rect.x, rect.y, rect.w, both.y - rect.y},
+                                     NormRect{rect.x, bottom, rect.w, rect.y + rect.h - bottom},
+                                     NormRect{rect.x, both.y, both.x - rect.x, both.h},
+                                     NormRect{right, both.y, rect.x + rect.w - right, both.h}})
+            if (area(part) > 0)
+                left.push_back(part);
     }
-    std::ranges::stable_sort(uses, {}, &TimeRange::start_ns);
-    return uses;
+    return left;
 }
 
-static bool hides(const MaskItem& mask, const std::string& finding_id)
+// Of a shape that isn't as large as its place, what lies inside it for certain.
+std::vector<NormRect> covered_by(const MediaItem& media, const Frame& frame)
 {
-    return mask.privacy_finding_id == finding_id ||
-           (mask.more_finding_ids &&
-            std::ranges::find(*mask.more_finding_ids, finding_id) != mask.more_finding_ids->end());
+    const NormRect place = media.placement.value_or(WHOLE);
+    const double width = place.w * std::max(frame.width, 1U);
+    const double height = place.h * std::max(frame.height, 1U);
+    const double across = std::min(width, height) / width;
+    const double down = std::min(width, height) / height;
+    const auto inner = [&](double w, double h) {
+        return NormRect{place.x + place.w * (1 - w) / 2, place.y + place.h * (1 - h) / 2, place.w * w,
+                        place.h * h};
+    };
+    switch (media.shape.value_or(MediaShape::RECTANGLE)) {
+    case MediaShape::RECTANGLE:
+        return {place};
+    case MediaShape::ROUNDED:
+        return {inner(1, 1 - 0.24 * down), inner(1 - 0.24 * across, 1)};
+    case MediaShape::CIRCLE:
+        return {inner(0.38 * across, 0.92 * down), inner(0.7 * across, 0.7 * down),
+                inner(0.92 * across, 0.38 * down)};
+    }
 }
 
-bool is_masked(const EditDecisionList& edl, const std::string& finding_id, const TimeRange& use)
+// Those that touch become one.
+void append(std::vector<TimeRange>& times, const TimeRange& next)
 {
-    std::vector<TimeRange> times;
+    if (!times.empty() && times.back().end_ns == next.start_ns)
+        times.back().end_ns = next.end_ns;
+    else
+        times.push_back(next);
+}
+
+}
+
+std::optional<Found<MediaItem>> picture_at(const EditDecisionList& edl, std::int64_t time, double x, double y)
+{
+    const auto is_there = [&](const NormRect& rect) {
+        return rect.x <= x && x <= rect.x + rect.w && rect.y <= y && y <= rect.y + rect.h;
+    };
+    std::optional<Found<MediaItem>> top;
+    for (const auto& picture : items<MediaItem>(edl))
+        if (is_picture(picture.track.kind) && ranges::contains(picture.item.timeline, time) &&
+            std::ranges::any_of(covered_by(picture.content, {edl.width, edl.height}), is_there))
+            top.emplace(picture);
+    return top;
+}
+
+NormRect rect_at(const SeenPath& path, std::int64_t time)
+{
+    const auto next = std::ranges::upper_bound(path.points, time, {}, &FrameTrackPoint::at_ns);
+    if (next == path.points.begin())
+        return next->rect;
+    const FrameTrackPoint& last = *std::prev(next);
+    if (next == path.points.end())
+        return last.rect;
+    const double way = static_cast<double>(time - last.at_ns) / static_cast<double>(next->at_ns - last.at_ns);
+    const auto& [x, y, w, h] = last.rect;
+    return {std::lerp(x, next->rect.x, way), std::lerp(y, next->rect.y, way), std::lerp(w, next->rect.w, way),
+            std::lerp(h, next->rect.h, way)};
+}
+
+ShownPictures::ShownPictures(const EditDecisionList& edl, const RecordingSession& session)
+    : shortest(static_cast<std::int64_t>(1e9 / std::max(edl.fps, 1.0)) + 1)
+{
+    const Frame own = {edl.width, edl.height};
+    const auto screen = sessions::screen_size(session);
+    const Layout list_layout = layout(own, screen);
+    for (const auto& [track, item, media] : items<MediaItem>(edl)) {
+        if (!is_picture(track.kind))
+            continue;
+        const Frame source = sessions::picture_size(session, media.track_id);
+        Picture picture = {.time = item.timeline, .source = media.source, .track_id = media.track_id};
+        const auto add_look = [&](const MediaItem& placed, const Frame& frame) {
+            picture.looks.push_back({framing(placed, source, frame), covered_by(placed, frame)});
+        };
+        add_look(media, own);
+        for (const Frame& form : FORMS)
+            add_look(laid_out_anew(media, track.kind, source, list_layout, layout(form, screen)), form);
+        pictures.push_back(std::move(picture));
+    }
+    // As a render draws them: as large as their largest keys, and no smaller than 8 pixels.
+    const auto length = [](const Keys& keys, std::uint32_t pixels) {
+        return std::min(std::max(largest_value(keys), 8.0 / std::max(pixels, 8U)), 1.0);
+    };
     for (const auto& [track, item, mask] : items<MaskItem>(edl))
-        if (hides(mask, finding_id))
-            times.push_back(item.timeline);
-    return std::ranges::any_of(ranges::merge(std::move(times)), [&](const TimeRange& time) {
-        return time.start_ns <= use.start_ns && use.end_ns <= time.end_ns;
-    });
+        masks.push_back({item.timeline, mask, length(mask.w, edl.width), length(mask.h, edl.height)});
+}
+
+ShownTimes ShownPictures::times_of(const SeenPath& path) const
+{
+    ShownTimes times;
+    for (std::size_t picture = 0; picture < pictures.size(); ++picture)
+        if (pictures[picture].track_id == path.track_id)
+            add_times(path, picture, times);
+    times.all = ranges::merge(std::move(times.all));
+    times.open = ranges::merge(std::move(times.open));
+    // A mask stays for the whole of the last picture that it covers.
+    std::erase_if(times.open, [&](const TimeRange& open) { return ranges::length(open) < shortest; });
+    return times;
+}
+
+void ShownPictures::add_times(const SeenPath& path, std::size_t picture, ShownTimes& times) const
+{
+    constexpr std::int64_t STEP = 200'000'000;
+    const Picture& shown = pictures[picture];
+    const TimeRange used = ranges::shared(shown.source, path.range);
+    if (used.start_ns >= used.end_ns)
+        return;
+    const std::int64_t shift = shown.time.start_ns - shown.source.start_ns;
+    const TimeRange time = {used.start_ns + shift, used.end_ns + shift};
+    std::set<std::int64_t> limits = {time.start_ns, time.end_ns};
+    const auto add_limit = [&](std::int64_t at) {
+        if (time.start_ns < at && at < time.end_ns)
+            limits.insert(at);
+    };
+    for (const FrameTrackPoint& point : path.points)
+        add_limit(point.at_ns + shift);
+    for (const Picture& above : std::span(pictures).subspan(picture + 1)) {
+        add_limit(above.time.start_ns);
+        add_limit(above.time.end_ns);
+    }
+    std::vector<const Mask*> over;
+    for (const Mask& mask : masks) {
+        if (!ranges::overlap(mask.time, time) || (mask.item.track_id && mask.item.track_id != path.track_id))
+            continue;
+        over.push_back(&mask);
+        add_limit(mask.time.start_ns);
+        add_limit(mask.time.end_ns);
+    }
+    for (auto limit = limits.begin(); std::next(limit) != limits.end(); ++limit) {
+        const std::int64_t end = *std::next(limit);
+        for (std::int64_t start = *limit; start < end;) {
+            const TimeRange step = {start, std::min(start + STEP, end)};
+            const auto sight_at = [&](std::int64_t at) {
+                return sight_of(rect_at(path, at - shift), picture, at, over);
+            };
+            const Sight sight = std::max(sight_at(step.start_ns), sight_at(step.end_ns - 1));
+            if (sight != Sight::NONE)
+                append(times.all, step);
+            if (sight == Sight::OPEN)
+                append(times.open, step);
+            start = step.end_ns;
+        }
+    }
+}
+
+ShownPictures::Sight ShownPictures::sight_of(const NormRect& rect, std::size_t picture, std::int64_t time,
+                                             const std::vector<const Mask*>& over) const
+{
+    const double enough = area(rect) * UNREADABLE;
+    Sight sight = Sight::NONE;
+    const Picture& shown = pictures[picture];
+    std::vector<NormRect> hidden;
+    for (const Mask* const mask : over)
+        if (ranges::contains(mask->time, time))
+            hidden.push_back(hidden_by(*mask, shown, time));
+    for (std::size_t format = 0; format < shown.looks.size(); ++format) {
+        const Framing& framing = shown.looks[format].framing;
+        std::vector<NormRect> left = {shared(shared(rect, framing.part), to_picture(framing, WHOLE))};
+        for (const Picture& above : std::span(pictures).subspan(picture + 1))
+            if (ranges::contains(above.time, time))
+                for (const NormRect& covered : above.looks[format].covered)
+                    left = without(left, to_picture(framing, covered));
+        if (area(left) <= enough)
+            continue;
+        for (const NormRect& mask : hidden)
+            left = without(left, mask);
+        if (area(left) > enough)
+            return Sight::OPEN;
+        sight = Sight::COVERED;
+    }
+    return sight;
+}
+
+// In the recorded picture, as a render hides it there.
+NormRect ShownPictures::hidden_by(const Mask& mask, const Picture& picture, std::int64_t time) const
+{
+    constexpr double CLOSE = 0.01;
+    const Framing& framing = picture.looks.front().framing;
+    const auto side = [&](const Keys& starts, const Keys& lengths, double length, double place,
+                          double place_length) {
+        const double middle = value_at(starts, time, 0) + value_at(lengths, time, 0) / 2;
+        const auto [least, most] = std::ranges::minmax(starts, {}, &Keyframe::value);
+        // Beside the list's frame it hides what only other formats show.
+        if (least.value >= 1 || most.value + length <= 0)
+            return std::pair(middle - length / 2, length);
+        const double start = std::clamp(middle - length / 2, 0.0, 1 - length);
+        // What is cut off at the edge goes on behind it, and so does the mask.
+        const double before = start < place + CLOSE ? length : 0;
+        const double after = start + length > place + place_length - CLOSE ? length : 0;
+        return std::pair(start - before, before + length + after);
+    };
+    if (mask.item.x.empty() || mask.item.y.empty())
+        return {};
+    const auto [x, w] = side(mask.item.x, mask.item.w, mask.width, framing.place.x, framing.place.w);
+    const auto [y, h] = side(mask.item.y, mask.item.h, mask.height, framing.place.y, framing.place.h);
+    return to_picture(framing, {x, y, w, h});
 }
 
 }

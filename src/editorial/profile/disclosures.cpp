@@ -53,17 +53,25 @@ ConflictDisclosure save_disclosure(AppContext& context, const ConflictDisclosure
         wanted.identity_id = projects::current_identity(transaction).id;
         wanted.updated_at = now_rfc3339();
         bool is_own = !wanted.statement.empty();
+        std::optional<ConflictDisclosure> stored;
         if (input.id) {
-            const auto stored = store::get<ConflictDisclosure>(transaction, *input.id);
-            wanted.id = stored.id;
-            wanted.created_at = stored.created_at;
-            is_own = is_own && wanted.statement != usual_statement(stored);
+            stored = store::get<ConflictDisclosure>(transaction, *input.id);
+            wanted.id = stored->id;
+            wanted.created_at = stored->created_at;
+            is_own = is_own && wanted.statement != usual_statement(*stored);
         } else {
             wanted.id = new_id();
             wanted.created_at = wanted.updated_at;
         }
         if (!is_own)
             wanted.statement = usual_statement(wanted);
+        // Signatures may hold as long as it is older than they are.
+        if (stored) {
+            const std::string now = std::exchange(wanted.updated_at, stored->updated_at);
+            if (to_json(wanted) == to_json(*stored))
+                return wanted;
+            wanted.updated_at = now;
+        }
         store::save(context, transaction, wanted);
         return wanted;
     });

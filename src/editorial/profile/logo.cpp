@@ -64,7 +64,7 @@ void make_logo(VisualIdentity& look, const Asset& picture, const LogoImportArgs&
 LogoRef import_logo(AppContext& context, const LogoImportArgs& args)
 {
     constexpr std::size_t LARGEST = 5 << 20;
-    const std::string bytes = decode_content(args.content_b64);
+    const std::string bytes = still_picture(decode_content(args.content_b64));
     if (bytes.empty() || bytes.size() > LARGEST)
         throw AppError::invalid_input("El logotipo está vacío o supera los 5 MB.");
     const std::string license(text::trim(args.license));

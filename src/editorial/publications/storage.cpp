@@ -157,6 +157,12 @@ void store_piece(AppContext& context, Transaction& transaction, ContentPiece& pi
 
 void store_meta(Transaction& transaction, PublicationMeta& meta)
 {
+    // Signatures may hold as long as it is older than they are.
+    if (const auto stored = find_meta(transaction, meta.piece_id)) {
+        meta.updated_at = stored->updated_at;
+        if (to_json(meta) == to_json(*stored))
+            return;
+    }
     meta.updated_at = now_rfc3339();
     if (meta.created_at.empty())
         meta.created_at = meta.updated_at;

@@ -23,6 +23,17 @@ const std::string OFFLINE = "OFFLINE";
 const std::string NOT_FOUND = "NOT_FOUND";
 const std::string OK = "OK";
 const std::string PARTIAL = "PARTIAL";
+const std::string REFUSED = "REFUSED";
+
+enum class Trouble {
+    NONE,
+    // Nobody could be asked.
+    SILENT,
+    // Left for another time, as its service is silent.
+    NOT_ASKED,
+    // The service doesn't accept the question, and answers others.
+    REFUSED,
+};
 
 struct NoticeWords {
     SourceNotice notice;
@@ -114,6 +125,8 @@ public:
     }
 
     bool is_partial = false;
+    bool is_unknown = false;
+    Trouble trouble = Trouble::NONE;
 
     // The new alerts, or nothing when nobody could be asked.
     std::optional<std::uint32_t> run()
@@ -130,6 +143,7 @@ private:
         return finish([&](Transaction& transaction, GuardianWatch& now) {
             if (source->validation_status == SourceValidationStatus::NOT_FOUND) {
                 now.last_outcome = NOT_FOUND;
+                is_unknown = true;
                 return 0U;
             }
             now.source_id = source->id;
@@ -198,8 +212,10 @@ private:
     {
         constexpr std::uint32_t MOST_RESULTS = 20;
         constexpr std::size_t MOST_ALERTS = 10;
+        trouble = Trouble::NOT_ASKED;
         if (silence.is_left_alone(SourceProvider::PUBMED))
             return std::nullopt;
+        trouble = Trouble::NONE;
         // What is there when the watch begins is nothing new, even if that is nothing.
         const bool is_first = !watch.last_checked_at;
         std::vector<std::string> results;
@@ -210,9 +226,11 @@ private:
             if (!is_first)
                 articles = pubmed::fetch(requests, unseen(results), requests.patience(job));
             silence.note(SourceProvider::PUBMED, false);
-        } catch (const AppError&) {
+        } catch (const AppError& failure) {
             job.check_cancelled();
-            silence.note(SourceProvider::PUBMED, true);
+            const bool is_refused = failure.code == ErrorCode::PROVIDER_ERROR && !failure.retryable;
+            trouble = is_refused ? Trouble::REFUSED : Trouble::SILENT;
+            silence.note(SourceProvider::PUBMED, !is_refused);
             return std::nullopt;
         }
         // The others are told of by the next check.
@@ -287,11 +305,11 @@ private:
     Silence& silence;
 };
 
-void mark_as_offline(AppContext& context, const std::string& id)
+void note_outcome(AppContext& context, const std::string& id, const std::string& outcome)
 {
     context.database.write([&](Transaction& transaction) {
         if (auto watch = store::find<GuardianWatch>(transaction, id)) {
-            watch->last_outcome = OFFLINE;
+            watch->last_outcome = outcome;
             store::save(context, transaction, *watch);
         }
     });
@@ -301,7 +319,7 @@ std::vector<std::string> watches_to_check(Queries& database, const GuardianCheck
 {
     return database.query<std::string>(
         "SELECT id FROM guardian_watches WHERE enabled = 1 AND (?1 IS NULL OR id = ?1) ORDER BY data ->> "
-        "'$.last_checked_at', created_at DESC, id",
+        "'$.last_outcome' IS 'REFUSED', data ->> '$.last_checked_at', created_at DESC, id",
         args.watch_id);
 }
 
@@ -328,10 +346,15 @@ GuardianCheckSummary check_watches(Requests& requests, const JobHandle& job, con
         const auto alerts = check.run();
         if (alerts) {
             ++(check.is_partial ? summary.partial : summary.checked);
+            summary.not_found += check.is_unknown ? 1 : 0;
             summary.new_alerts += *alerts;
+        } else if (check.trouble == Trouble::REFUSED) {
+            ++summary.refused;
+            note_outcome(context, watch->id, REFUSED);
         } else {
             ++summary.offline;
-            mark_as_offline(context, watch->id);
+            if (check.trouble != Trouble::NOT_ASKED)
+                note_outcome(context, watch->id, OFFLINE);
         }
     }
     settings::set(context, LAST_RUN, summary);

@@ -19,8 +19,13 @@ struct GuardianCheckSummary {
     std::string checked_at;
     // Those of which only services have spoken that know nothing of retractions.
     std::uint32_t partial = 0;
+    // Queries that the service doesn't accept.
+    std::uint32_t refused = 0;
+    // Numbers that no service knows. They were checked, and nothing is known of them.
+    std::uint32_t not_found = 0;
 };
-RECORD(GuardianCheckSummary, checked, offline, new_alerts, checked_at, DEFAULTED(partial))
+RECORD(GuardianCheckSummary, checked, offline, new_alerts, checked_at, DEFAULTED(partial), DEFAULTED(refused),
+       DEFAULTED(not_found))
 
 inline constexpr JobKind<GuardianCheckArgs, GuardianCheckSummary> GUARDIAN_CHECK = {"evidence.guardian_check",
                                                                                     JobClass::NETWORK};

@@ -121,14 +121,26 @@ TEST_F(GuardianTest, WhatCouldNotBeAskedKeepsItsDate)
     check();
     const auto before = now(doi).last_checked_at;
     fail({PUBMED, CROSSREF, OPENALEX});
-    EXPECT_EQ(check(), "0 checked, 2 offline, 0 new");
+    EXPECT_EQ(check(), "0 checked, 1 offline, 0 new");
     EXPECT_EQ(now(doi).last_checked_at, before);
-    EXPECT_EQ(now(query).last_outcome, "OFFLINE");
+    EXPECT_EQ(now(query).last_outcome, "REFUSED");
     for (const SourceProvider service : {CROSSREF, PUBMED, OPENALEX})
         literature.set(service, {});
     literature.forget_all();
     EXPECT_EQ(check(), "2 checked, 0 offline, 0 new");
     EXPECT_EQ(now(doi).last_outcome, "NOT_FOUND");
+}
+
+TEST_F(GuardianTest, QueriesThatAreRefusedKeepNobodyFromBeingAsked)
+{
+    literature.add(SALT);
+    std::vector<GuardianWatch> queries;
+    for (const char* target : {"(((", "((((", "(((((", "((((((", "sal"})
+        queries.push_back(watch("PUBMED_QUERY", target));
+    EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
+    EXPECT_EQ(now(queries[0]).last_outcome, "REFUSED");
+    EXPECT_FALSE(now(queries[0]).last_checked_at);
+    EXPECT_TRUE(now(queries[4]).last_checked_at);
 }
 
 TEST_F(GuardianTest, WhatTheUserChangesDuringACheckStands)

@@ -4,7 +4,9 @@
 #include "domain/pieces.h"
 #include "domain/spanish/prose.h"
 #include "evidence/claims/runs.h"
+#include "evidence/claims/sentences.h"
 #include "evidence/references/references.h"
+#include "evidence/review/signed_speech.h"
 
 #include <set>
 
@@ -103,14 +105,14 @@ std::string key_of(const MarkedSentence& sentence)
     return text::join(text::split_white_space(sentence.text), " ");
 }
 
-// Nothing where no signature has kept any.
-std::optional<std::vector<std::string>> signed_sentences(Queries& database, const std::string& piece_id)
+// The last that has kept what left.
+std::optional<ReviewEvent> last_signature(Queries& database, const std::string& piece_id)
 {
-    const auto kept = database.query_first<std::string>(
-        "SELECT sentences FROM evidence_signed_texts JOIN review_events ON id = review_event_id "
+    const auto id = database.query_first<std::string>(
+        "SELECT id FROM evidence_signed_texts JOIN review_events ON id = review_event_id "
         "WHERE piece_id = ? ORDER BY data ->> 'signed_at' DESC LIMIT 1",
         piece_id);
-    return kept ? std::optional(from_json<std::vector<std::string>>(*kept)) : std::nullopt;
+    return id ? store::find<ReviewEvent>(database, *id) : std::nullopt;
 }
 
 }
@@ -120,18 +122,27 @@ WholeText whole_text(AppContext& context, const PieceArg& args)
     const PieceContent content = read_content(context, args.piece_id);
     const auto decks = decks_of_piece(context, args.piece_id).value_or(std::vector<DeckText>());
     WholeText text = {.lines = Reader(context, content, decks).read(leaving_with(context, content, decks))};
-    const auto before = signed_sentences(context, args.piece_id);
-    if (!before)
+    const auto signature = last_signature(context, args.piece_id);
+    if (!signature)
         return text;
-    const std::set<std::string> known(before->begin(), before->end());
+    const auto before = sentences_of_signature(context, signature->id).value_or(std::vector<std::string>());
+    const SignedSpeech speech(context, *signature, content.piece);
+    const std::set<std::string> known(before.begin(), before.end());
     std::set<std::string> now;
+    std::set<std::string> heard;
     for (LeavingLine& line : text.lines)
         for (MarkedSentence& sentence : line.sentences) {
-            sentence.is_new = !known.contains(key_of(sentence));
+            const bool is_heard = line.part == LeavingPart::SPEECH;
+            sentence.is_new = !known.contains(key_of(sentence)) &&
+                              !(is_heard && speech.is_mere_correction(sentence.text, true));
             now.insert(key_of(sentence));
+            if (is_heard)
+                heard.insert(sentence_key(sentence.text));
         }
-    std::ranges::copy_if(*before, std::back_inserter(text.gone),
-                         [&](const std::string& sentence) { return !now.contains(sentence); });
+    std::ranges::copy_if(before, std::back_inserter(text.gone), [&](const std::string& sentence) {
+        return !now.contains(sentence) &&
+               !speech.is_mere_correction(sentence, heard.contains(sentence_key(sentence)));
+    });
     return text;
 }
 

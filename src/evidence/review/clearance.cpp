@@ -2,7 +2,7 @@
 
 #include "core/text.h"
 #include "domain/services/export_hooks.h"
-#include "domain/services/shown_data.h"
+#include "domain/shown_data.h"
 #include "domain/wording.h"
 #include "evidence/references/references.h"
 #include "evidence/review/interests.h"
@@ -44,15 +44,16 @@ void add_what_lacks_for_approval(const Reviewed& reviewed, std::vector<std::stri
 }
 
 // What was cut out or masked since then would be gone from the next video, which is the only way to show it.
-void add_seen_in_exports(AppContext& context, ExportClearance& clearance)
+void add_seen_in_exports(Queries& database, const Reviewed& reviewed, ExportClearance& clearance)
 {
-    const auto shown = context.services.find<ShownData>();
+    if (!reviewed.content.edl)
+        return;
+    ShownData shown(database, *reviewed.content.edl);
     unsigned critical = 0;
     unsigned others = 0;
     for (const PrivacyFinding& finding :
-         store::list_by<PrivacyFinding>(context, "subject_id", clearance.piece_id))
-        if (finding.subject_type == "export" && finding.resolution == FindingResolution::PENDING &&
-            (!shown || shown->is_still_shown(finding)))
+         store::list_by<PrivacyFinding>(database, "subject_id", clearance.piece_id))
+        if (finding.subject_type == "export" && shown.is_open(finding))
             ++(finding.severity == PrivacySeverity::CRITICAL ? critical : others);
     if (critical > 0)
         clearance.blocking.push_back(fmt::format(
@@ -65,6 +66,18 @@ void add_seen_in_exports(AppContext& context, ExportClearance& clearance)
             "avisos del reescaneo del vídeo exportado sin decidir (se resuelven en esta pantalla)."));
 }
 
+ExportClearance clearance_of(Transaction& transaction, const Reviewed& reviewed)
+{
+    ExportClearance clearance = {.piece_id = reviewed.content.piece.id,
+                                 .review_status = reviewed.result.status,
+                                 .human_approved = reviewed.result.human_approved};
+    add_open_findings(reviewed, clearance);
+    if (!clearance.human_approved)
+        add_what_lacks_for_approval(reviewed, clearance.draft_only_reasons);
+    add_seen_in_exports(transaction, reviewed, clearance);
+    return clearance;
+}
+
 class Clearance final : public EvidenceExportHooks
 {
 public:
@@ -72,20 +85,12 @@ public:
 
     ExportClearance export_clearance(const std::string& piece_id, const LookBeside& look) override
     {
-        const Reviewed reviewed = with_review(*keys, piece_id, ClaimsWork::BRING_UP_TO_DATE,
-                                              [&](Transaction& transaction, const Reviewed& reviewed) {
-                                                  if (look)
-                                                      look(transaction);
-                                                  return reviewed;
-                                              });
-        ExportClearance clearance = {.piece_id = piece_id,
-                                     .review_status = reviewed.result.status,
-                                     .human_approved = reviewed.result.human_approved};
-        add_open_findings(reviewed, clearance);
-        if (!clearance.human_approved)
-            add_what_lacks_for_approval(reviewed, clearance.draft_only_reasons);
-        add_seen_in_exports(keys->context, clearance);
-        return clearance;
+        return with_review(*keys, piece_id, ClaimsWork::BRING_UP_TO_DATE,
+                           [&](Transaction& transaction, const Reviewed& reviewed) {
+                               if (look)
+                                   look(transaction);
+                               return clearance_of(transaction, reviewed);
+                           });
     }
 
     ReviewedReferences companion_references(const std::string& piece_id) override

@@ -5,7 +5,7 @@
 #include "core/time.h"
 #include "domain/interests.h"
 #include "domain/projects.h"
-#include "domain/timeline/findings.h"
+#include "domain/shown_data.h"
 #include "domain/wording.h"
 #include "evidence/review/interests.h"
 
@@ -26,23 +26,22 @@ struct Decision {
     std::string finding_key;
     bool resolved = false;
     std::optional<std::string> resolution_note;
+    // Of patients' data, what it was about, by their fingerprints. Earlier decisions were about all that had
+    // been found by then.
+    std::optional<std::vector<std::string>> settled;
+    std::string updated_at;
 };
-RECORD(Decision, finding_key, resolved, resolution_note)
+RECORD(Decision, finding_key, resolved, resolution_note, settled, updated_at)
 
-// What was seen in a recording may be masked in one piece and not in the next, so that nothing said of it
-// there settles it here but that it is no patient's, or may stay.
-bool is_shown(const PrivacyFinding& finding, const FrameLocation& seen,
-              const std::optional<EditDecisionList>& edl)
+std::vector<Decision> decisions_on(Queries& database, const std::string& piece_id)
 {
-    return edl && finding.resolution != FindingResolution::DISMISSED_FALSE_POSITIVE &&
-           finding.resolution != FindingResolution::ACCEPTED_RISK &&
-           std::ranges::any_of(timeline::uses_of(*edl, seen), [&](const TimeRange& use) {
-               return !timeline::is_masked(*edl, finding.id, use);
-           });
+    return database.query<Decision>("SELECT finding_key, resolved, resolution_note, settled, updated_at FROM "
+                                    "evidence_piece_findings WHERE piece_id = ?",
+                                    piece_id);
 }
 
 // The exported videos are a matter of the clearance, and the dossier asks for itself.
-bool is_open(const PrivacyFinding& finding, const PieceContent& content)
+bool is_open(const PrivacyFinding& finding, std::optional<ShownData>& shown)
 {
     if (finding.subject_type == "export" || finding.subject_type == "dossier")
         return false;
@@ -53,15 +52,72 @@ bool is_open(const PrivacyFinding& finding, const PieceContent& content)
     if ((finding.subject_type == "piece" || finding.subject_type == SPEECH) &&
         finding.severity != PrivacySeverity::CRITICAL)
         return false;
-    if (const auto* const seen = std::get_if<FrameLocation>(&finding.location))
-        return is_shown(finding, *seen, content.edl);
+    // What was seen in a recording may be covered in one piece and not in the next.
+    if (std::holds_alternative<FrameLocation>(finding.location))
+        return shown && shown->is_open(finding);
     return finding.resolution == FindingResolution::PENDING;
+}
+
+struct PersonalData {
+    unsigned critical = 0;
+    std::vector<PrivacyFinding> notices;
+};
+
+// That nobody has decided about one by one.
+PersonalData open_data(Queries& database, const PieceContent& content)
+{
+    const ContentPiece& piece = content.piece;
+    std::optional<ShownData> shown;
+    if (content.edl)
+        shown.emplace(database, *content.edl);
+    PersonalData data;
+    for (const auto& subject : {std::optional(piece.id), piece.script_id, piece.session_id, piece.edl_id}) {
+        if (!subject)
+            continue;
+        for (PrivacyFinding& finding : store::list_by<PrivacyFinding>(database, "subject_id", *subject)) {
+            if (!is_open(finding, shown))
+                continue;
+            if (finding.severity == PrivacySeverity::CRITICAL)
+                ++data.critical;
+            else
+                data.notices.push_back(std::move(finding));
+        }
+    }
+    return data;
+}
+
+// The same datum has the same one wherever it is found.
+std::string fingerprint_of(Queries& database, const PrivacyFinding& finding)
+{
+    const auto known = database.query_first<std::string>(
+        "SELECT fingerprint FROM privacy_finding_meta WHERE finding_id = ? AND fingerprint <> ''",
+        finding.id);
+    return known.value_or(finding.id);
+}
+
+// A reason that was given for one patient says nothing of the next. What is found only now in what hasn't
+// changed since then was there to be read.
+bool was_decided(Queries& database, const PieceContent& content, const Decision& decision,
+                 const PrivacyFinding& finding)
+{
+    const bool is_in_script = content.script && finding.subject_id == content.script->id;
+    const std::string changed_at = is_in_script  ? content.script->updated_at
+                                   : content.edl ? content.edl->updated_at
+                                                 : finding.created_at;
+    if (changed_at <= decision.updated_at)
+        return true;
+    return decision.settled ? std::ranges::find(*decision.settled, fingerprint_of(database, finding)) !=
+                                  decision.settled->end()
+                            : finding.created_at <= decision.updated_at;
 }
 
 class Search
 {
 public:
-    Search(Transaction& database, const ReviewedContent& reviewed) : database(database), reviewed(reviewed) {}
+    Search(Transaction& database, const ReviewedContent& reviewed)
+        : database(database), reviewed(reviewed), decisions(decisions_on(database, reviewed.content.piece.id))
+    {
+    }
 
     std::vector<ReviewFinding> run()
     {
@@ -99,27 +155,27 @@ private:
 
     void look_for_personal_data()
     {
-        const ContentPiece& piece = reviewed.content.piece;
-        unsigned critical = 0;
-        unsigned others = 0;
-        for (const auto& subject :
-             {std::optional(piece.id), piece.script_id, piece.session_id, piece.edl_id}) {
-            if (!subject)
-                continue;
-            for (const PrivacyFinding& finding :
-                 store::list_by<PrivacyFinding>(database, "subject_id", *subject))
-                if (is_open(finding, reviewed.content))
-                    ++(finding.severity == PrivacySeverity::CRITICAL ? critical : others);
+        auto [critical, notices] = open_data(database, reviewed.content);
+        if (const Decision* const decision = decision_on(PERSONAL_DATA_REVIEW);
+            decision && decision->resolved) {
+            const auto is_new = [&](const PrivacyFinding& notice) {
+                return !was_decided(database, reviewed.content, *decision, notice);
+            };
+            if (std::ranges::any_of(notices, is_new)) {
+                std::erase_if(notices, std::not_fn(is_new));
+                decisions.erase(decisions.begin() + (decision - decisions.data()));
+            }
         }
         if (critical > 0)
             add(PERSONAL_DATA, "", ReviewSeverity::BLOCKING,
                 fmt::format("Hay {} sin revisar en esta pieza.", wording::critical_data(critical)),
                 "Revísalos en el panel de privacidad: redáctalos, enmascáralos o descártalos como falsos "
                 "positivos.");
-        if (others > 0)
+        if (!notices.empty())
             add(PERSONAL_DATA_REVIEW, "", ReviewSeverity::REVIEW,
-                fmt::format("Hay {}.", wording::count(others, "posible dato personal pendiente de revisar",
-                                                      "posibles datos personales pendientes de revisar")),
+                fmt::format("Hay {}.",
+                            wording::count(notices.size(), "posible dato personal pendiente de revisar",
+                                           "posibles datos personales pendientes de revisar")),
                 "Revísalos en el panel de privacidad.");
     }
 
@@ -215,20 +271,24 @@ private:
 
     void recall_decisions()
     {
-        const auto decisions = database.query<Decision>(
-            "SELECT finding_key, resolved, resolution_note FROM evidence_piece_findings WHERE piece_id = ?",
-            reviewed.content.piece.id);
         for (ReviewFinding& finding : findings) {
-            const auto decision = std::ranges::find(decisions, finding.id, &Decision::finding_key);
-            if (finding.severity == ReviewSeverity::BLOCKING || decision == decisions.end())
+            const Decision* const decision = decision_on(finding.id);
+            if (finding.severity == ReviewSeverity::BLOCKING || !decision)
                 continue;
             finding.resolved = decision->resolved;
             finding.resolution_note = decision->resolution_note;
         }
     }
 
+    const Decision* decision_on(std::string_view finding_id) const
+    {
+        const auto decision = std::ranges::find(decisions, finding_id, &Decision::finding_key);
+        return decision == decisions.end() ? nullptr : &*decision;
+    }
+
     Transaction& database;
     const ReviewedContent& reviewed;
+    std::vector<Decision> decisions;
     std::vector<ReviewFinding> findings;
 };
 
@@ -266,13 +326,18 @@ void decide_piece_finding(Transaction& transaction, const std::string& piece_id,
             .with_recovery("Corrige el contenido o resuelve los hallazgos en su panel.");
     if (is_resolved && text::length(reason) < SHORTEST_NOTE)
         throw AppError::invalid_input("Explica brevemente por qué lo das por resuelto (queda registrado).");
+    std::optional<std::vector<std::string>> settled;
+    if (is_resolved && finding_id == PERSONAL_DATA_REVIEW) {
+        settled.emplace();
+        for (const PrivacyFinding& notice :
+             open_data(transaction, read_content(transaction, piece_id)).notices)
+            settled->push_back(fingerprint_of(transaction, notice));
+    }
     transaction.execute(
-        "INSERT INTO evidence_piece_findings (piece_id, finding_key, resolved, resolution_note, updated_at) "
-        "VALUES "
-        "(?, ?, ?, ?, ?) ON CONFLICT (piece_id, finding_key) DO UPDATE SET resolved = excluded.resolved, "
-        "resolution_note = excluded.resolution_note, updated_at = excluded.updated_at",
+        "INSERT OR REPLACE INTO evidence_piece_findings (piece_id, finding_key, resolved, resolution_note, "
+        "settled, updated_at) VALUES (?, ?, ?, ?, ?, ?)",
         piece_id, finding_id, is_resolved, is_resolved ? std::optional(std::string(reason)) : std::nullopt,
-        now_rfc3339());
+        settled, now_rfc3339());
 }
 
 }

@@ -1,4 +1,5 @@
 #include "core/hash.h"
+#include "core/settings.h"
 #include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/decks.h"
@@ -300,6 +301,55 @@ TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
     EXPECT_EQ(review().claims.size(), 2);
 }
 
+// What the transcript says of itself may be newer than the signature, and earlier versions then looked for
+// claims again.
+TEST_F(Reviews, OfAFilmEndWithWhatACorrectionMakesItClaim)
+{
+    const auto hear = [&](const std::vector<std::string>& sentences, const std::string& moment) {
+        TimecodedTranscript transcript = transcript_of(sentences);
+        transcript.updated_at = moment;
+        store::save(context, transcript);
+    };
+    const auto marked = [&] {
+        const auto text = call<WholeText>("evidence.whole_text", R"({"piece_id":"p"})");
+        std::string marked;
+        for (const LeavingLine& line : text.lines)
+            for (const MarkedSentence& sentence : line.sentences)
+                if (sentence.is_new)
+                    marked += text::trim(sentence.text);
+        for (const std::string& sentence : text.gone)
+            marked += "-" + sentence;
+        return marked;
+    };
+    hear({"Buenos dias a todos.", "La sal aumenta la tensión arterial."}, "2026-01-01T00:00:00Z");
+    store::update<ContentPiece>(context, "p", [](ContentPiece& piece) { piece.session_id = "s"; });
+    ASSERT_EQ(review().claims.size(), 1);
+    call<Json>("evidence.claim_delete", to_json(Json{{"id", review().claims[0].id}}));
+    sign();
+    context.database.execute("DELETE FROM evidence_excluded_sentences");
+    hear({"Buenos dias a todos.", "La sal aumenta la tensión arterial."}, "2099-01-01T00:00:00Z");
+    EXPECT_TRUE(review().human_approved);
+
+    store::save(context, Claim{.id = "later",
+                               .piece_id = "p",
+                               .media_time_range = TimeRange{0, SECOND},
+                               .session_id = "s",
+                               .text = "La sal aumenta la tensión arterial.",
+                               .created_at = "2099-01-01T00:00:00Z"});
+    EXPECT_FALSE(review().human_approved);
+    // An earlier version did it.
+    settings::set(context, "evidence.needless_claims_until", std::string("2099-01-02"));
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_FALSE(store::find<Claim>(context, "later"));
+
+    hear({"Buenos días a todos.", "La sal aumenta la tensión arterial."}, "2099-01-02T00:00:00Z");
+    EXPECT_TRUE(review().human_approved);
+    EXPECT_EQ(marked(), "");
+    hear({"Buenos días a todos.", "La sal reduce la tensión arterial."}, "2099-01-03T00:00:00Z");
+    EXPECT_EQ(marked(), "La sal reduce la tensión arterial.-La sal aumenta la tensión arterial.");
+    EXPECT_FALSE(review().human_approved);
+}
+
 TEST_F(Reviews, HandOnNoDossierThatNamesAPatient)
 {
     const auto write_dossier = [&] {
@@ -473,7 +523,8 @@ TEST_F(Reviews, CountWhatThisPieceShowsUnmasked)
         piece.session_id = "r";
         piece.edl_id = "e";
     });
-    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "r"};
+    store::save(context, RecordingSession{.id = "r", .tracks = {{.id = "t", .width = 1920, .height = 1080}}});
+    EditDecisionList edl = {.id = "e", .piece_id = "p", .session_id = "r", .width = 1920, .height = 1080};
     const auto blocking_with = [&](EdlTrackKind kind, const EdlItemKind& item) {
         edl.tracks.push_back({.kind = kind, .items = {{.timeline = {0, 2 * SECOND}, .kind = item}}});
         store::save(context, edl);
@@ -482,7 +533,48 @@ TEST_F(Reviews, CountWhatThisPieceShowsUnmasked)
     EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {SECOND, 3 * SECOND}}),
               0);
     EXPECT_EQ(blocking_with(EdlTrackKind::SCREEN, MediaItem{.track_id = "t", .source = {0, 2 * SECOND}}), 1);
-    EXPECT_EQ(blocking_with(EdlTrackKind::MASKS, MaskItem{.privacy_finding_id = "f"}), 0);
+    const std::vector<Keyframe> start = {{0, 0}};
+    const std::vector<Keyframe> length = {{0, 1}};
+    EXPECT_EQ(blocking_with(EdlTrackKind::MASKS, MaskItem{.x = start, .y = start, .w = length, .h = length}),
+              0);
+}
+
+TEST_F(Reviews, AskAgainForAPatientWhoCameAfterTheReason)
+{
+    const auto find = [&](const std::string& id, const std::string& fingerprint, const std::string& at) {
+        store::save(context, PrivacyFinding{.id = id,
+                                            .subject_type = "script",
+                                            .subject_id = "s",
+                                            .severity = PrivacySeverity::MEDIUM,
+                                            .rule = "AGE",
+                                            .created_at = at});
+        context.database.execute(
+            "INSERT INTO privacy_finding_meta (finding_id, fingerprint, subject_type, subject_id) VALUES (?, "
+            "?, 'script', 's')",
+            id, fingerprint);
+    };
+    const auto is_asked = [&](const std::string& changed_at) {
+        store::update<Script>(context, "s", [&](Script& script) { script.updated_at = changed_at; });
+        const auto findings = review().piece_findings;
+        const auto found = std::ranges::find(findings, "PERSONAL_DATA_REVIEW", &ReviewFinding::id);
+        return found != findings.end() && !found->resolved;
+    };
+    const std::string before = "2020-01-01T00:00:00Z";
+    const std::string after = "2100-01-01T00:00:00Z";
+    find("a", "uno", before);
+    EXPECT_TRUE(is_asked(after));
+    call("evidence.piece_finding_resolve",
+         R"({"piece_id":"p","finding_id":"PERSONAL_DATA_REVIEW","resolved":true,"note":"Lo ha firmado"})");
+    EXPECT_FALSE(is_asked(after));
+    find("b", "otro", after);
+    EXPECT_TRUE(is_asked(after));
+    // It was there to be read when somebody gave the reason.
+    EXPECT_FALSE(is_asked(before));
+    // Earlier versions kept no more than the reason.
+    context.database.execute("UPDATE evidence_piece_findings SET settled = NULL");
+    EXPECT_TRUE(is_asked(after));
+    store::remove<PrivacyFinding>(context, "b");
+    EXPECT_FALSE(is_asked(after));
 }
 
 TEST_F(Reviews, KeepAPieceExcludedUntilAnotherDecision)

@@ -1,15 +1,19 @@
 #include "evidence/review/reviewing.h"
 
 #include "core/hash.h"
+#include "core/settings.h"
 #include "core/time.h"
 #include "domain/pieces.h"
 #include "domain/sessions/transcripts.h"
+#include "domain/shown_data.h"
 #include "domain/wording.h"
+#include "evidence/claims/decisions.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
 #include "evidence/review/interests.h"
 #include "evidence/review/piece_findings.h"
+#include "evidence/review/signed_speech.h"
 
 #include <fmt/ranges.h>
 
@@ -240,7 +244,9 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
         return false;
     std::vector<std::string>& limitations = reviewed.result.limitations;
     if (!material.is_signature_valid) {
-        limitations.emplace_back("La firma de la última aprobación no se puede validar en esta instalación.");
+        reviewed.is_signed_elsewhere = true;
+        limitations.emplace_back(
+            "La última aprobación se firmó en otro equipo, y en este hay que firmarla de nuevo.");
         return false;
     }
     if (is_what_was_signed(database, *event, reviewed))
@@ -254,15 +260,15 @@ bool check_approval(Queries& database, const ReviewMaterial& material, Reviewed&
     return false;
 }
 
-// Unless somebody has corrected since then what is heard: a signature covers only what is claimed of it.
+// Unless a correction of what is heard has made it claim something else.
 bool may_be_approved(Queries& database, const ReviewMaterial& material, const Reviewed& reviewed)
 {
     const auto& event = reviewed.last_event;
-    const auto& session_id = reviewed.content.piece.session_id;
     if (!event || event->decision != ReviewDecision::APPROVED || !material.is_signature_valid)
         return false;
-    const auto transcript = session_id ? sessions::latest_transcript(database, *session_id) : std::nullopt;
-    return !transcript || transcript->updated_at <= event->signed_at;
+    const ContentPiece& piece = reviewed.content.piece;
+    return SignedSpeech(database, *event, piece)
+        .holds_for(reviewed.leaving, store::list_by<Claim>(database, "piece_id", piece.id));
 }
 
 // Takes over what is claimed, with all that follows from it.
@@ -287,6 +293,33 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
                                                         .interests = reviewed.interests,
                                                         .text = reviewed.text});
     reviewed.content_hash = sha256(content_fingerprint(Signable(reviewed, {}).with(result.claims)));
+}
+
+// Earlier versions looked for claims again in films that were signed already, when only they themselves had
+// changed the transcript. What they found and nobody has worked on since goes again.
+bool is_signed_without_later_claims(AppContext& context, Transaction& transaction, Reviewed& reviewed)
+{
+    const ReviewEvent& event = *reviewed.last_event;
+    const auto until = settings::get<std::string>(transaction, "evidence.needless_claims_until");
+    std::vector<Claim> claims = reviewed.result.claims;
+    std::vector<std::string> later;
+    std::erase_if(claims, [&](const Claim& claim) {
+        const bool is_later = claim.media_time_range && claim.created_at > event.signed_at &&
+                              claim.created_at < until.value_or("") && !has_work(transaction, claim);
+        if (is_later)
+            later.push_back(claim.id);
+        return is_later;
+    });
+    if (later.empty())
+        return false;
+    Reviewed before = reviewed;
+    read_claims(transaction, before, std::move(claims));
+    if (!is_what_was_signed(transaction, event, before))
+        return false;
+    for (const std::string& id : later)
+        store::remove<Claim>(context, transaction, id);
+    reviewed = std::move(before);
+    return true;
 }
 
 void add_limitations(Queries& database, Reviewed& reviewed)
@@ -334,6 +367,14 @@ void add_limitations(Queries& database, Reviewed& reviewed)
         !sessions::latest_transcript_id(database, *piece.session_id))
         limitations.emplace_back("La grabación no está transcrita: nadie ha buscado en lo que se oye ni "
                                  "afirmaciones ni datos personales.");
+    if (reviewed.content.edl && pieces::is_video(piece.kind))
+        limitations.emplace_back(
+            unsearched_tracks(database, *reviewed.content.edl).empty()
+                ? "En la imagen de la grabación puede haber datos personales que se vean un momento o que no "
+                  "se "
+                  "hayan sabido leer: mira el vídeo entero."
+                : "Nadie ha buscado datos personales en toda la imagen de la grabación: hazlo en «Datos», en "
+                  "Montaje, o mira el vídeo entero.");
     limitations.emplace_back(
         "La detección de afirmaciones es automática y puede omitir frases: revisa el texto "
         "completo de la pieza.");
@@ -416,11 +457,13 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     result.piece_id = piece.id;
     result.generated_at = now_rfc3339();
     const bool may_search = work == ClaimsWork::BRING_UP_TO_DATE;
-    if (!may_search || may_be_approved(transaction, material, reviewed))
+    const bool may_hold = may_be_approved(transaction, material, reviewed);
+    if (!may_search || may_hold)
         read_claims(transaction, reviewed, judge_claims(context, transaction, piece));
     // What was signed stays as it is, even if more claims would be found in it today.
-    if (may_search && !(may_be_approved(transaction, material, reviewed) &&
-                        is_what_was_signed(transaction, *reviewed.last_event, reviewed)))
+    const bool holds = may_hold && (is_what_was_signed(transaction, *reviewed.last_event, reviewed) ||
+                                    is_signed_without_later_claims(context, transaction, reviewed));
+    if (may_search && !holds)
         read_claims(transaction, reviewed, update_claims(context, transaction, piece, material.decks));
     result.id = id_of(reviewed);
     const auto count = [&](ReviewSeverity severity) {

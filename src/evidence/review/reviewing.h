@@ -49,6 +49,8 @@ struct Reviewed {
     std::optional<ReviewEvent> last_event;
     // The last approval is for all this. Something that was found since then may still want a decision.
     bool is_as_approved = false;
+    // This computer has no key with which the last approval was signed.
+    bool is_signed_elsewhere = false;
 };
 
 // Nothing when the piece is no longer what was gathered.

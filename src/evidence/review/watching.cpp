@@ -22,7 +22,7 @@ namespace
 {
 
 // Those first that say most.
-CHOICE(Reason, SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, INTERESTS, OTHER)
+CHOICE(Reason, SCRIPT, EDIT, TRANSCRIPT, DECK_LINK, DECK, SOURCE, INTERESTS, OTHER, ELSEWHERE)
 
 std::string_view sentence_of(Reason reason)
 {
@@ -34,7 +34,8 @@ std::string_view sentence_of(Reason reason)
         "Ha cambiado un mazo de láminas vinculado a la pieza.",
         "Ha cambiado una fuente enlazada (su ficha, sus avisos o el texto disponible).",
         "Ha cambiado lo que declaras sobre tus intereses.",
-        "Ha cambiado una dependencia de la pieza."};
+        "Ha cambiado una dependencia de la pieza.",
+        "Se firmó en otro equipo, y en este hay que firmarla de nuevo."};
     return entry_of(SENTENCES, reason);
 }
 
@@ -217,8 +218,10 @@ private:
         std::size_t count = 0;
         for (auto piece = pieces.begin(); piece != pieces.end() && !context.closing.stop_requested();) {
             const bool is_done = guard("piece " + piece->first, [&] {
-                if (store::find<ContentPiece>(context, piece->first) && has_ended(piece->first))
-                    ended[piece->second].push_back(piece->first);
+                if (!store::find<ContentPiece>(context, piece->first))
+                    return;
+                if (const auto reason = why_it_ended(piece->first, piece->second))
+                    ended[*reason].push_back(piece->first);
             });
             piece = is_done ? pieces.erase(piece) : std::next(piece);
             if (is_long && ++count % FEW == 0)
@@ -359,19 +362,21 @@ private:
     }
 
     // Says so once for each approval, whoever was the first to find out.
-    bool has_ended(const std::string& piece_id)
+    std::optional<Reason> why_it_ended(const std::string& piece_id, Reason changed)
     {
         return with_review(
             keys, piece_id, ClaimsWork::BRING_UP_TO_DATE,
-            [](Transaction& transaction, const Reviewed& reviewed) {
+            [&](Transaction& transaction, const Reviewed& reviewed) -> std::optional<Reason> {
                 const auto& event = reviewed.last_event;
                 if (!event || event->decision != ReviewDecision::APPROVED)
-                    return false;
+                    return std::nullopt;
                 const bool has_ended = !reviewed.is_as_approved;
-                const auto changed = transaction.execute(
+                const auto told = transaction.execute(
                     "UPDATE review_events SET is_end_told = ?1 WHERE id = ?2 AND is_end_told <> ?1",
                     has_ended, event->id);
-                return has_ended && changed > 0;
+                if (!has_ended || told == 0)
+                    return std::nullopt;
+                return reviewed.is_signed_elsewhere ? Reason::ELSEWHERE : changed;
             });
     }
 

@@ -3,6 +3,7 @@
 #include "core/text.h"
 
 #include <boost/algorithm/string/replace.hpp>
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <optional>
@@ -65,8 +66,17 @@ std::string on_one_line(std::string_view text)
     return text::join(text::split_white_space(text), " ");
 }
 
-std::string without_markup(std::string_view text)
+std::string without_markup(std::string_view marked)
 {
+    // Some publishers write their tags as text.
+    constexpr std::string_view WRITTEN_OUT[] = {"b",   "i", "u",  "em",     "strong", "sup",
+                                                "sub", "p", "br", "italic", "bold"};
+    std::string text(marked);
+    if (text.find("&gt;") != text.npos)
+        for (const std::string_view name : WRITTEN_OUT)
+            for (const std::string_view slash : {"", "/"})
+                boost::replace_all(text, fmt::format("&lt;{}{}&gt;", slash, name),
+                                   fmt::format("<{}{}>", slash, name));
     std::string result;
     std::optional<std::size_t> raised_from;
     for (std::size_t at = 0; at < text.size();) {

@@ -54,8 +54,11 @@ AppError refusal(SourceProvider service, const EgressResponse& response)
         return AppError(ErrorCode::RATE_LIMITED, fmt::format("{} ha agotado su cuota por ahora.", name))
             .with_recovery("Vuelve a intentarlo más tarde. Los registros ya guardados siguen disponibles con "
                            "su fecha de última comprobación.");
-    return AppError(ErrorCode::PROVIDER_ERROR, fmt::format("{} ha devuelto un error.", name))
-        .with_detail(fmt::format("HTTP {}", response.status));
+    AppError failure = AppError(ErrorCode::PROVIDER_ERROR, fmt::format("{} ha devuelto un error.", name))
+                           .with_detail(fmt::format("HTTP {}", response.status));
+    // Its own trouble, and nothing that is wrong with the question.
+    failure.retryable = response.status >= 500;
+    return failure;
 }
 
 }

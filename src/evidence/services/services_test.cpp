@@ -41,6 +41,7 @@ TEST(Markup, LosesNoFigure)
         {"<jats:title>Fondo</jats:title><jats:p>p <0,05 y n> 3</jats:p>", "Fondo p <0,05 y n> 3"},
         {"a < b, c <d", "a < b, c <d"},
         {"Tom &amp; Ann &amp;lt;", "Tom & Ann &lt;"},
+        {"&lt;b&gt;Sal&lt;/b&gt; y 10&lt;sup&gt;9&lt;/sup&gt;, p &lt;0,05", "Sal y 10⁹, p <0,05"},
         {"<p></p>", ""},
     };
     for (const auto& [text, expected] : cases)

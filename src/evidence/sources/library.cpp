@@ -2,6 +2,7 @@
 
 #include "core/audit.h"
 #include "core/store/store.h"
+#include "core/text.h"
 #include "core/time.h"
 #include "domain/records/kinds.h"
 #include "evidence/sources/rules.h"
@@ -192,6 +193,21 @@ std::vector<SourceRecord> works_to_renew(Queries& database, const SourceRecord& 
     return works;
 }
 
+// What a service sends as a title may be a whole book, and each list of sources would hold it.
+SourceRecord of_sensible_length(SourceRecord found)
+{
+    constexpr std::size_t LONGEST_TITLE = 1'000;
+    constexpr std::size_t LONGEST_ABSTRACT = 50'000;
+    const auto shorten = [](std::string& text, std::size_t most) {
+        if (text.size() > most)
+            text = std::string(text::first_characters(text, most));
+    };
+    shorten(found.title, LONGEST_TITLE);
+    if (found.abstract_text)
+        shorten(*found.abstract_text, LONGEST_ABSTRACT);
+    return found;
+}
+
 }
 
 std::vector<SourceRecord> stored_works(Queries& database, const SourceRecord& work)
@@ -225,9 +241,10 @@ std::int64_t count_claims(Queries& database, const std::string& source_id)
         .value_or(0);
 }
 
-SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& found,
+SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent,
                   const Keeping& keeping)
 {
+    const SourceRecord found = of_sensible_length(sent);
     auto works = works_to_renew(transaction, found, keeping.source_id);
     if (works.empty()) {
         works.push_back(found);

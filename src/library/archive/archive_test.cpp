@@ -207,7 +207,7 @@ TEST_F(ArchiveTest, ADeletedPieceIsOutOfSightAndComesBackWhole)
     };
     update(thread, R"({"tags":["ldl"]})");
     const std::string before = in_sight();
-    EXPECT_EQ(before, "2 1 1 1 1 1 5 guion texto ");
+    EXPECT_EQ(before, "2 1 1 1 1 1 4 guion texto ");
     const auto with_id = [](const std::string& id) { return fmt::format(R"({{"id":"{}"}})", id); };
     const auto history = store::history(context, "piece", thread).size();
 
@@ -331,6 +331,16 @@ TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
     const Json hits = call("library.search", R"({"query":"coles","tag":"ldl","status":"PROPOSAL"})");
     ASSERT_EQ(hits.as_array().size(), 1);
     EXPECT_EQ(hits.at(0).at("project_name"), "Estatinas");
+    // A publication is found as a piece and as its text.
+    store::save(context, Script{.id = "t", .project_id = project, .title = "Amapola"});
+    store::save(context, ContentPiece{.id = "q",
+                                      .project_id = project,
+                                      .kind = PieceKind::POST_X,
+                                      .title = "Amapola",
+                                      .script_id = "t"});
+    const Json once = call("library.search", R"({"query":"amapola"})");
+    ASSERT_EQ(once.as_array().size(), 1);
+    EXPECT_EQ(once.at(0).at("entity_type"), "piece");
 
     const Json report =
         call("library.dependencies", fmt::format(R"({{"entity_type":"piece","id":"{}"}})", id));
@@ -423,11 +433,42 @@ TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
                 RecordingSession{.id = "s", .project_id = inner, .root_dir = (linked / "s").string()});
     EXPECT_EQ(refusal("library.project_purge", purge).code, ErrorCode::PERMISSION_DENIED);
     store::remove<RecordingSession>(context, "s");
+    // Whoever links a folder has chosen it, perhaps also for something else.
     context.authorize_for_good(linked);
+    write_file_atomic(linked / "Tesis.odt", "mine");
     EXPECT_EQ(refusal("library.project_purge", purge).code, ErrorCode::PERMISSION_DENIED);
-    EXPECT_TRUE(std::filesystem::exists(linked));
-    std::filesystem::remove_all(linked);
+    EXPECT_TRUE(std::filesystem::exists(linked / "originales"));
+    std::filesystem::remove(linked / "Tesis.odt");
+    // What goes is what he was told.
+    const std::string without_files = purge.substr(0, purge.size() - 1) + R"(,"root_present":false})";
+    EXPECT_EQ(refusal("library.project_purge", without_files).code, ErrorCode::CONFLICT);
     call("library.project_purge", purge);
+    EXPECT_FALSE(std::filesystem::exists(linked));
+}
+
+TEST_F(ArchiveTest, AFolderIsLinkedWithTheProjectThatItsMarkNames)
+{
+    const TemporaryFolder elsewhere;
+    const std::string id = new_project("Sal");
+    const std::string other = new_project("Azúcar");
+    const auto link = [&](const std::string& project, const std::string& more = "") {
+        return fmt::format(R"({{"id":"{}","new_root":"{}"{}}})", project, elsewhere.path().string(), more);
+    };
+    context.authorize_for_good(elsewhere.path());
+    // Whatever it lacks.
+    projects::mark_folder(other, elsewhere.path());
+    EXPECT_EQ(refusal("library.project_relocate", link(id)).message,
+              "La carpeta es de otro proyecto: «Azúcar».");
+    call("library.project_relocate", link(other));
+    const std::string before = store::get<Project>(context, id).root_dir;
+    context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", before + "-2", other);
+
+    projects::mark_folder("unknown", elsewhere.path());
+    const std::string folder = fmt::format(R"({{"dir":"{}"}})", elsewhere.path().string());
+    EXPECT_EQ(call("library.is_of_other_library", folder), true);
+    EXPECT_EQ(refusal("library.project_relocate", link(id)).code, ErrorCode::CONFLICT);
+    call("library.project_relocate", link(id, R"(,"takes_over":true)"));
+    EXPECT_EQ(call("library.is_of_other_library", folder), false);
 }
 
 TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)

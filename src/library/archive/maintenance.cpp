@@ -169,16 +169,47 @@ void delete_files(const std::filesystem::path& folder, const std::map<std::strin
 
 }
 
+static AppError of_other_project(const std::string& name)
+{
+    return AppError::conflict(fmt::format("La carpeta es de otro proyecto: «{}».", name))
+        .with_recovery("Elige la carpeta de este proyecto: la que contiene sus «originales».");
+}
+
+static std::optional<std::string> name_of_project(Queries& database, const std::string& id)
+{
+    return database.query_first<std::string>("SELECT name FROM projects WHERE id = ?", id);
+}
+
+bool is_of_other_library(Queries& database, const std::filesystem::path& folder)
+{
+    const auto marked = projects::project_of_folder(folder);
+    return marked && !name_of_project(database, *marked);
+}
+
+// The project's folder, whatever it lacks; or one without a mark that looks like one.
+static void require_linkable(Queries& database, const std::filesystem::path& folder,
+                             const ProjectRelocateArgs& args)
+{
+    const auto marked = projects::project_of_folder(folder);
+    if (marked == args.id)
+        return;
+    if (const auto other = marked ? name_of_project(database, *marked) : std::nullopt)
+        throw of_other_project(*other);
+    if (marked && !args.takes_over)
+        throw AppError::conflict("La carpeta es de un proyecto que esta biblioteca no conoce.")
+            .with_recovery("Enlázala desde Archivo, donde puedes decir que es la de este proyecto.");
+    if (!marked && !is_folder(folder / "originales"))
+        throw AppError::invalid_input(
+            "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
+            .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
+}
+
 Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
 {
     projects::get(context, args.id);
     const auto folder = context.folders.authorize_path(args.new_root);
     if (!is_folder(folder))
         throw AppError::invalid_input("La carpeta indicada no existe.");
-    if (!is_folder(folder / "originales"))
-        throw AppError::invalid_input(
-            "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
-            .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
     if (const auto copy = copy_around(folder))
         throw AppError::conflict("La carpeta es parte de una copia de seguridad.")
             .with_detail(copy->string())
@@ -189,9 +220,9 @@ Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
         if (context.recording_active)
             throw AppError::conflict("Hay una grabación en curso. Detenla antes de enlazar la carpeta.");
         const Project project = projects::get(transaction, args.id);
+        require_linkable(transaction, folder, args);
         if (const auto other = other_project_there(transaction, project.id, folder, false))
-            throw AppError::conflict(fmt::format("La carpeta es de otro proyecto: «{}».", *other))
-                .with_recovery("Elige la carpeta de este proyecto: la que contiene sus «originales».");
+            throw of_other_project(*other);
         store::move_paths(context, transaction, project.root_dir, text::valid_utf8(folder.string()));
         transaction.execute("UPDATE projects SET updated_at = ? WHERE id = ?", now_rfc3339(), project.id);
     });

@@ -35,8 +35,10 @@ RECORD(OptionalProjectArg, project_id)
 struct ProjectRelocateArgs {
     std::string id;
     std::string new_root;
+    // The user knows that the folder was that of a project of another library.
+    bool takes_over = false;
 };
-RECORD(ProjectRelocateArgs, id, new_root)
+RECORD(ProjectRelocateArgs, id, new_root, DEFAULTED(takes_over))
 
 struct CleanupPreviewItem {
     std::string project_id;
@@ -71,6 +73,8 @@ struct CleanupResult {
 };
 RECORD(CleanupResult, files_removed, bytes_freed, originals_touched)
 
+// Whether the folder's mark names a project that this library doesn't know.
+bool is_of_other_library(Queries& database, const std::filesystem::path& folder);
 Project relocate_project(AppContext& context, const ProjectRelocateArgs& args);
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args);
 CleanupResult clean_up(AppContext& context, const CleanupArgs& args);

@@ -18,6 +18,16 @@
 namespace vellamor::library
 {
 
+namespace
+{
+
+struct FolderArg {
+    std::string dir;
+};
+RECORD(FolderArg, dir)
+
+}
+
 void register_archive(AppContext& context, Router& router)
 {
     platform::try_at_start(context, [&] { put_back_after_kill(context); });
@@ -58,6 +68,10 @@ void register_archive(AppContext& context, Router& router)
     router.add("library.piece_purge", purge_piece);
 
     router.add("library.project_relocate", relocate_project);
+    // Whoever links such a folder is asked first.
+    router.add("library.is_of_other_library", [](AppContext& context, const FolderArg& args) {
+        return is_of_other_library(context, context.folders.authorize_path(args.dir));
+    });
     router.add("library.reconcile", [](AppContext& context, const OptionalProjectArg& args) {
         return reconcile(context, args.project_id);
     });

@@ -2,6 +2,7 @@
 
 #include "core/records/entities.h"
 #include "core/store/search_index.h"
+#include "core/store/wanted_queries.h"
 #include "core/text.h"
 #include "domain/pieces.h"
 
@@ -66,16 +67,67 @@ std::optional<std::vector<std::string>> ids_with(Queries& database,
     return ids;
 }
 
+// A publication is found by its title as a piece and by its words as a text. It is one thing, and told once.
+void tell_publications_once(Queries& database, std::vector<projects::SearchHit>& found)
+{
+    for (auto text = found.begin(); text != found.end();) {
+        const auto piece =
+            text->entity_type == "script"
+                ? database.query_first<std::string>(
+                      fmt::format("SELECT id FROM content_pieces WHERE script_id = ? AND {}", IS_PUBLICATION),
+                      text->entity_id)
+                : std::nullopt;
+        const auto same = std::ranges::find_if(found, [&](const projects::SearchHit& hit) {
+            return hit.entity_type == "piece" && hit.entity_id == piece;
+        });
+        if (same == found.end()) {
+            ++text;
+            continue;
+        }
+        // In the better place of both, with the words that were found.
+        same->snippet = text->snippet;
+        if (same < text) {
+            text = found.erase(text);
+        } else {
+            *text++ = std::move(*same);
+            found.erase(same);
+        }
+    }
+}
+
+// The number of each asker's last search.
+class Askers
+{
+public:
+    std::function<bool()> are_waiting(const std::string& asker)
+    {
+        const std::lock_guard lock(mutex);
+        return [this, asker, number = ++last[asker]] {
+            const std::lock_guard lock(mutex);
+            return last[asker] == number;
+        };
+    }
+
+private:
+    std::mutex mutex;
+    std::map<std::string, std::uint64_t> last;
+};
+
 }
 
 std::vector<LibrarySearchHit> search_library(AppContext& context, const LibrarySearchArgs& args)
 {
-    const auto found = projects::search(context,
-                                        {.query = args.query,
-                                         .entity_types = args.entity_types,
-                                         .project_id = args.project_id,
-                                         .limit = args.limit.value_or(USUAL_LIMIT)},
-                                        ids_with(context, args.status, args.tag));
+    static Askers askers;
+    std::optional<WantedQueries> wanted;
+    if (args.asker)
+        wanted.emplace(askers.are_waiting(*args.asker));
+    auto found = projects::search(context,
+                                  {.query = args.query,
+                                   .entity_types = args.entity_types,
+                                   .project_id = args.project_id,
+                                   .limit = args.limit.value_or(USUAL_LIMIT)},
+                                  ids_with(context, args.status, args.tag));
+    tell_publications_once(context, found);
     std::vector<LibrarySearchHit> hits;
     for (const projects::SearchHit& hit : found) {
         Facts facts;

@@ -14,8 +14,10 @@ struct LibrarySearchArgs {
     std::optional<WorkflowStatus> status;
     std::optional<std::string> tag;
     std::optional<std::int64_t> limit;
+    // Whoever waits for the answer, and for none that he asked for before.
+    std::optional<std::string> asker;
 };
-RECORD(LibrarySearchArgs, query, entity_types, project_id, status, tag, limit)
+RECORD(LibrarySearchArgs, query, entity_types, project_id, status, tag, limit, asker)
 
 struct LibrarySearchHit {
     std::string entity_type;

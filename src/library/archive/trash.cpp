@@ -66,6 +66,17 @@ ProjectContents contents_of(Queries& database, const std::string& id)
             .decks = count("decks")};
 }
 
+bool holds_project_only(const std::string& id, const std::filesystem::path& folder)
+{
+    return projects::project_of_folder(folder) == id &&
+           std::ranges::all_of(std::filesystem::directory_iterator(folder), [](const auto& entry) {
+               const std::string name = entry.path().filename();
+               // The desktop leaves hidden files everywhere.
+               return (name.starts_with('.') && entry.is_regular_file()) ||
+                      std::ranges::find(projects::FOLDERS, name) != std::end(projects::FOLDERS);
+           });
+}
+
 // Deletes nothing that could be anybody else's.
 std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject& project)
 {
@@ -75,15 +86,19 @@ std::filesystem::path folder_to_delete(AppContext& context, const TrashedProject
             .with_recovery(
                 "Borra la carpeta tú mismo, con el gestor de archivos, y vuelve a intentarlo aquí.");
     };
-    auto roots = context.folders.allowed_roots();
     const auto all_projects = context.folders.authorize_path(context.paths.projects_dir);
-    roots.push_back(all_projects);
     // What else lies in the data folder is the program's own: copies, models, the author's fonts.
     const bool is_of_program = is_within(folder, context.folders.authorize_path(context.paths.root)) &&
                                !is_within(folder, all_projects);
-    if (is_of_program ||
-        std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }))
+    if (is_of_program || is_within(all_projects, folder))
         refuse("La carpeta del proyecto coincide con una carpeta raíz; no se elimina.");
+    // Whoever has linked a folder has chosen it, and that may have been one that he has for other things too.
+    const auto roots = context.folders.allowed_roots();
+    if (std::ranges::any_of(roots, [&](const auto& root) { return is_within(root, folder); }) &&
+        !holds_project_only(project.id, folder))
+        throw AppError(ErrorCode::PERMISSION_DENIED,
+                       "La carpeta del proyecto tiene también otras cosas; no se elimina.")
+            .with_recovery("Saca de ella lo que no sea del proyecto y vuelve a intentarlo.");
     if (copy_around(folder))
         refuse("La carpeta del proyecto es parte de una copia de seguridad; no se elimina.");
     if (const auto other = other_project_there(context, project.id, folder, true))
@@ -171,11 +186,16 @@ PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
     const UndisturbedWork alone(context, {.recording = busy, .jobs = busy});
     // It may have been restored or moved until now. From now on it stays as it is.
     project = find_trashed(context, args.id);
+    const bool is_there = projects::is_own_folder(project.id, project.root_dir);
+    if (args.root_present.value_or(is_there) != is_there)
+        throw AppError::conflict(is_there ? "La carpeta del proyecto vuelve a estar en el disco."
+                                          : "La carpeta del proyecto ya no está en el disco.")
+            .with_recovery("Mira otra vez qué se borra y qué se queda, y confírmalo de nuevo.");
 
     // The copies come from the folder that is about to go.
     const FinishMove leave = leave_behind(context, project.id);
     FolderUsage removed;
-    if (projects::is_own_folder(project.id, project.root_dir)) {
+    if (is_there) {
         const auto folder = folder_to_delete(context, project);
         removed = measure_folder(folder);
         std::filesystem::rename(folder, departing_folder(project));

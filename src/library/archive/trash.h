@@ -27,8 +27,10 @@ struct ProjectPurgeArgs {
     std::string id;
     std::string confirm_name;
     std::string confirm_phrase;
+    // What was told to whoever confirms it: whether the project's files go too.
+    std::optional<bool> root_present;
 };
-RECORD(ProjectPurgeArgs, id, confirm_name, confirm_phrase)
+RECORD(ProjectPurgeArgs, id, confirm_name, confirm_phrase, root_present)
 
 struct PurgeResult {
     std::int64_t files_removed = 0;

@@ -2,10 +2,12 @@
 
 #include "core/development.h"
 #include "core/id.h"
+#include "core/pattern.h"
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/profiles.h"
 #include "domain/services/outside_questions.h"
+#include "domain/strategies.h"
 #include "library/areas/headings.h"
 #include "library/matching.h"
 
@@ -68,6 +70,20 @@ std::vector<std::string> clean_keywords(const std::vector<std::string>& typed)
                                                       known.insert(lower_words(keyword)).second)
             keywords.push_back(std::move(keyword));
     return keywords;
+}
+
+// Each is looked for as one phrase, so that a query written in there would find nothing.
+void refuse_operators(const std::vector<std::string>& keywords)
+{
+    static const Pattern operators(R"( \b (?: AND | OR | NOT ) \b | ["()\[\]] )");
+    for (const std::string& keyword : keywords)
+        if (operators.occurs_in(keyword))
+            throw AppError::invalid_input(
+                fmt::format("«{}» no se puede buscar: cada palabra clave se busca como una sola frase, sin "
+                            "comillas, paréntesis ni AND, OR o NOT.",
+                            keyword))
+                .with_recovery("Separa con comas lo que quieras buscar. Una consulta propia se escribe en "
+                               "Novedades › Estrategias.");
 }
 
 MeshStatus status_of(const FocusArea& area, const std::optional<AreaMeta>& meta)
@@ -188,6 +204,11 @@ AreaView save_area(AppContext& context, const FocusAreaSaveArgs& args)
 {
     const std::string label = checked_label(args.label);
     const std::vector<std::string> uis = checked_uis(args.mesh_uis);
+    const std::vector<std::string> keywords = clean_keywords(args.keywords);
+    refuse_operators(keywords);
+    if (uis.empty() && keywords.empty() && strategies::sanitize_term(label).empty())
+        throw AppError::invalid_input("No hay nada que buscar para esta área.")
+            .with_recovery("Escribe una palabra clave o elige un descriptor MeSH.");
     // Its searches are sent again and again, and nobody is asked then.
     require_question_allowed(context, fmt::format("{}\n{}", label, fmt::join(args.keywords, "\n")));
     return context.database.write([&](Transaction& transaction) {
@@ -205,7 +226,7 @@ AreaView save_area(AppContext& context, const FocusAreaSaveArgs& args)
             area.label = label;
             area.kind = args.kind.value_or(area.kind);
             area.mesh_terms = chosen_terms(transaction, area.mesh_terms, uis);
-            area.keywords = clean_keywords(args.keywords);
+            area.keywords = keywords;
             area.include_guidelines = args.include_guidelines;
             area.audience = args.audience ? args.audience : area.audience;
             saved = area;

@@ -18,7 +18,7 @@ void check_file(const std::filesystem::path& folder, const BackupFile& file, con
                 BackupVerifyResult& result)
 {
     ++result.files_checked;
-    if (!is_plain_path(file.rel)) {
+    if (!is_plain_path(file.rel) || (file.own_name && !is_plain_path(*file.own_name))) {
         result.mismatched.push_back(file.rel);
         return;
     }

@@ -2,6 +2,7 @@
 #include "core/hash.h"
 #include "core/settings.h"
 #include "core/store/store.h"
+#include "core/text.h"
 #include "core/unfinished_folder.h"
 #include "domain/projects.h"
 #include "domain/records/scripts.h"
@@ -138,6 +139,92 @@ TEST_F(CopiesTest, AFullCopyBringsTheLibraryToAnotherComputer)
     store::update<RecordingSession>(other.context, "a",
                                     [](RecordingSession& session) { session.duration_ns = 1; });
     EXPECT_EQ(projects::search(other.context, {.query = "amapola"}).size(), 1);
+}
+
+TEST_F(CopiesTest, ACopyBringsTheWorkAndNoHabits)
+{
+    fill();
+    settings::set(old.context, "privacy.fingerprint_salt", std::string("salt"));
+    settings::set(old.context, "library.novelties.auto_refresh", false);
+    settings::set(old.context, "egress.relay_address", std::string("https://relay.example.org"));
+    settings::set(old.context, "ui.plato.config", 1);
+    settings::set(old.context, "transcription.mode", std::string("local"));
+    const BackupSummary copy = make_copy(old.context, {}, "copia", {});
+    Program other;
+    settings::set(other.context, "ui.plato.config", 2);
+    const BackupRestoreResult result = restore(other, copy.dir);
+    EXPECT_EQ(settings::get<std::string>(other.context, "privacy.fingerprint_salt"), "salt");
+    EXPECT_EQ(settings::get<int>(other.context, "ui.plato.config"), 2);
+    EXPECT_FALSE(settings::get<bool>(other.context, "library.novelties.auto_refresh"));
+    EXPECT_FALSE(settings::get<std::string>(other.context, "egress.relay_address"));
+    // Nobody has said yet that speech may leave this computer.
+    EXPECT_EQ(settings::get<std::string>(other.context, "transcription.mode"), "local");
+    EXPECT_EQ(result.other_settings.size(), 2);
+}
+
+TEST_F(CopiesTest, AHostileCopyGetsNowhere)
+{
+    const std::string id = fill();
+    const TemporaryFolder home;
+    const auto change = [&](const std::filesystem::path& copy, std::string_view statement) {
+        {
+            Database database(copy / "vellamor.sqlite");
+            database.execute(statement);
+            database.query<int>("PRAGMA wal_checkpoint(TRUNCATE)");
+        }
+        auto manifest = from_json<BackupManifest>(read_file(copy / "manifest.json"));
+        manifest.database.sha256 = sha256_file(FileHandle(copy / "vellamor.sqlite", O_RDONLY));
+        write_file_atomic(copy / "manifest.json", to_json(manifest));
+    };
+    const BackupCreateArgs full = {.dest_dir = {}, .include_media = true};
+    Program other;
+    other.context.authorize_for_good(home.path());
+
+    std::filesystem::path copy = make_copy(old.context, full, "copia", {}).dir;
+    change(copy, "CREATE VIEW more AS SELECT 1");
+    EXPECT_EQ(refusal_of([&] { restore(other, copy); }), ErrorCode::INTEGRITY);
+
+    // Where the user keeps other things: the project itself, and a recording of it.
+    copy = make_copy(old.context, full, "copia", {}).dir;
+    std::filesystem::create_directories(home.path() / "documentos");
+    change(copy, fmt::format("UPDATE projects SET root_dir = '{}'", home.path().string()));
+    restore(other, copy);
+    EXPECT_EQ(std::filesystem::path(projects::get(other.context, id).root_dir).parent_path(),
+              other.context.paths.projects_dir);
+    copy = make_copy(old.context, full, "copia", {}).dir;
+    std::filesystem::create_directories(home.path() / "b");
+    change(copy,
+           fmt::format("UPDATE recording_sessions SET data = json_set(data, '$.root_dir', '{}/b') WHERE "
+                       "id = 'b'",
+                       home.path().string()));
+    restore(other, copy);
+    EXPECT_TRUE(std::filesystem::is_empty(home.path() / "b"));
+    EXPECT_TRUE(std::filesystem::is_empty(home.path() / "documentos"));
+}
+
+TEST_F(CopiesTest, ADiskThatKnowsFewerNamesGetsOthers)
+{
+    const std::string id = fill();
+    const std::filesystem::path root = projects::get(old.context, id).root_dir;
+    const std::vector<std::string> names = {"Informe: otoño 2026?.txt", "Foto.JPG", "foto.jpg"};
+    for (const std::string& name : names)
+        write_file_atomic(root / "documentos" / name, name);
+    const BackupSummary copy = make_copy(old.context, {.dest_dir = {}, .include_media = true}, "copia", {});
+    std::set<std::string> stored;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(copy.dir)) {
+        const std::string name = entry.path().filename();
+        EXPECT_EQ(name.find_first_of("\"*:<>?|\\"), name.npos) << name;
+        EXPECT_TRUE(stored.insert(text::lower(entry.path().string())).second) << name;
+    }
+    Program other;
+    EXPECT_TRUE(restore(other, copy.dir).media_conflicts.empty());
+    const std::filesystem::path restored = projects::get(other.context, id).root_dir;
+    for (const std::string& name : names) {
+        EXPECT_EQ(read_file(restored / "documentos" / name), name);
+        std::filesystem::remove(root / "documentos" / name);
+    }
+    EXPECT_EQ(fetch_files(old.context, {}, {id, copy.dir}).copied, 3);
+    EXPECT_EQ(read_file(root / "documentos" / names[0]), names[0]);
 }
 
 TEST_F(CopiesTest, FilesThatAreThereStay)

@@ -21,24 +21,31 @@ static std::vector<ReturningFile> files_in(const std::filesystem::path& folder)
     return files;
 }
 
-// Of a full copy, whoever looks for his recordings names the whole of it.
-static std::filesystem::path folder_in_copy(AppContext& context, const std::filesystem::path& folder,
-                                            const Project& project)
+static std::vector<ReturningFile> files_in_copy(AppContext& context, const std::filesystem::path& copy,
+                                                const Project& project)
 {
-    if (!is_folder(folder / PROJECTS) || copy_around(folder) != folder)
-        return folder;
-    for (const BackupProject& copied : read_manifest(context, folder).projects)
-        if (copied.id == project.id && copied.folder && is_plain_path(*copied.folder))
-            return context.folders.authorize_path(folder / *copied.folder);
-    throw AppError::not_found("ningún archivo de este proyecto en la copia")
-        .with_recovery("Elige otra copia completa, o la carpeta antigua del proyecto.");
+    const BackupManifest manifest = read_manifest(context, copy);
+    std::vector<ReturningFile> files;
+    for (const BackupProject& copied : manifest.projects)
+        if (copied.id == project.id && copied.folder)
+            for (const BackupFile& file : manifest.files)
+                if (file.rel.starts_with(*copied.folder + "/") && is_plain_path(file.rel) &&
+                    is_plain_path(place_below(file, *copied.folder)))
+                    files.push_back({context.folders.authorize_path(copy / file.rel),
+                                     place_below(file, *copied.folder), file.sha256});
+    if (files.empty())
+        throw AppError::not_found("ningún archivo de este proyecto en la copia")
+            .with_recovery("Elige otra copia completa, o la carpeta antigua del proyecto.");
+    return files;
 }
 
 ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const ProjectFetchArgs& args)
 {
     const Project project = projects::get(context, args.id);
-    const auto folder = folder_in_copy(context, context.folders.authorize_path(args.folder), project);
-    if (!is_folder(folder / "originales"))
+    const auto folder = context.folders.authorize_path(args.folder);
+    // Of a full copy, whoever looks for his recordings names the whole of it.
+    const bool is_copy = is_folder(folder / PROJECTS) && copy_around(folder) == folder;
+    if (!is_copy && !is_folder(folder / "originales"))
         throw AppError::invalid_input(
             "La carpeta no parece un proyecto de Vellamor: falta la subcarpeta «originales».")
             .with_recovery("Elige la carpeta que contiene «originales», «proxies», «derivados»…");
@@ -46,7 +53,8 @@ ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const 
         throw AppError::invalid_input("Es la carpeta que el proyecto ya tiene.");
     job.progress({}, "Copiando los archivos que faltan");
     Returning returning(context, context.database, job.token);
-    returning.restore_project(project.id, files_in(folder));
+    returning.restore_project(project.id,
+                              is_copy ? files_in_copy(context, folder, project) : files_in(folder));
     context.database.write([&](Transaction& transaction) {
         returning.store_places(transaction);
         returning.keep_folders(transaction);

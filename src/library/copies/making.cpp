@@ -14,6 +14,7 @@
 
 #include <fcntl.h>
 #include <fmt/chrono.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -27,7 +28,10 @@ namespace
 
 struct PlannedFile {
     std::filesystem::path source;
-    std::string rel;
+    // Its folder in the copy, and its place below that.
+    std::string folder;
+    std::string name;
+    std::int64_t size = 0;
     // What was to be copied with it.
     std::filesystem::path whole;
 };
@@ -45,6 +49,8 @@ public:
 
     BackupManifest manifest;
 
+    // Before anything is copied.
+    void require_room();
     void copy_database();
     void plan_projects();
     void plan_brand();
@@ -52,9 +58,10 @@ public:
     void write_manifest();
 
 private:
-    void plan(const std::filesystem::path& source, const std::string& rel);
+    void plan(const std::filesystem::path& source, const std::string& top, const std::string& below = "");
     void note_missing(const PlacedProject& project);
     std::string folder_for(const PlacedProject& project);
+    std::string place_for(const PlannedFile& file);
 
     AppContext& context;
     const std::filesystem::path folder;
@@ -82,7 +89,7 @@ void Making::copy_database()
 // case.
 std::string Making::folder_for(const PlacedProject& project)
 {
-    std::string name = plain_path(std::filesystem::path(project.root_dir).filename());
+    std::string name = name_on_any_disk(plain_path(std::filesystem::path(project.root_dir).filename()));
     if (name.empty())
         name = project.id;
     std::string free = name;
@@ -110,7 +117,7 @@ void Making::plan_projects()
             plan(project.root_dir, *entry.folder);
         for (const std::string& recording : recordings)
             if (is_folder(recording))
-                plan(recording, fmt::format("{}/{}", *entry.folder, place_in_project(recording)));
+                plan(recording, *entry.folder, place_in_project(recording) + "/");
     }
 }
 
@@ -139,7 +146,7 @@ void Making::plan_brand()
 
 // A copy that lacks something is none. Only what is hidden is left out, since that is work under way, earlier
 // copies that lie there, and what somebody deletes meanwhile.
-void Making::plan(const std::filesystem::path& source, const std::string& rel)
+void Making::plan(const std::filesystem::path& source, const std::string& top, const std::string& below)
 {
     std::vector<std::filesystem::path> folders = {source};
     const std::size_t first = files.size();
@@ -158,16 +165,59 @@ void Making::plan(const std::filesystem::path& source, const std::string& rel)
                 folders.push_back(entry->path());
             if (type != std::filesystem::file_type::regular)
                 continue;
-            if (const auto size = entry->file_size(gone); !gone)
-                planned_bytes += static_cast<std::int64_t>(size);
-            files.push_back(
-                {entry->path(), rel + "/" + plain_path(entry->path().lexically_relative(source)), source});
+            const auto size = static_cast<std::int64_t>(entry->file_size(gone));
+            if (gone)
+                continue;
+            planned_bytes += size;
+            files.push_back({.source = entry->path(),
+                             .folder = top,
+                             .name = below + plain_path(entry->path().lexically_relative(source)),
+                             .size = size,
+                             .whole = source});
         }
         if (failure && failure != std::errc::no_such_file_or_directory)
             throw std::filesystem::filesystem_error("no se puede leer la carpeta", current, failure);
     }
     std::ranges::sort(files.begin() + static_cast<std::ptrdiff_t>(first), files.end(), {},
                       &PlannedFile::source);
+}
+
+// Many memory sticks take fewer names than other disks, and don't tell "Foto.JPG" from "foto.jpg".
+std::string Making::place_for(const PlannedFile& file)
+{
+    std::vector<std::string> parts;
+    for (const std::string_view part : text::split(file.name, '/'))
+        parts.push_back(name_on_any_disk(part));
+    const std::filesystem::path path = fmt::format("{}/{}", file.folder, fmt::join(parts, "/"));
+    std::string free = path.string();
+    for (int number = 2; !names.insert(text::lower(free)).second; ++number)
+        free = (path.parent_path() /
+                fmt::format("{}-{}{}", path.stem().string(), number, path.extension().string()))
+                   .string();
+    return free;
+}
+
+void Making::require_room()
+{
+    constexpr decltype(statfs::f_type) FAT = 0x4D44;
+    constexpr std::int64_t LARGEST_IN_FAT = 0xFFFFFFFF;
+    plan_projects();
+    plan_brand();
+    struct statfs disk = {};
+    if (statfs(folder.parent_path().c_str(), &disk) != 0)
+        throw last_system_error("statfs");
+    const auto room = static_cast<std::int64_t>(disk.f_bavail) * static_cast<std::int64_t>(disk.f_bsize);
+    for (const PlannedFile& file : files) {
+        const bool is_too_large = disk.f_type == FAT && file.size > LARGEST_IN_FAT;
+        if (is_too_large || file.size > room)
+            throw AppError(ErrorCode::DISK_FULL,
+                           fmt::format("«{}» no cabe en ese disco{}.", file.source.filename().string(),
+                                       is_too_large ? ", que solo admite archivos de hasta 4 GB" : ""))
+                .with_detail(file.source.string())
+                .with_recovery(is_too_large ? "No se ha copiado nada. Elige otro disco, o formatea ese como "
+                                              "exFAT, con lo que se borra lo que tiene."
+                                            : "No se ha copiado nada. Libera espacio o elige otro disco.");
+    }
 }
 
 void Making::copy_files()
@@ -184,8 +234,11 @@ void Making::copy_files()
                 continue;
             throw;
         }
-        const HashedCopy copy = copy_hashed(*source, folder / planned.rel, job.token);
-        manifest.files.push_back({planned.rel, copy.size, copy.sha256});
+        const std::string rel = place_for(planned);
+        const HashedCopy copy = copy_hashed(*source, folder / rel, job.token);
+        BackupFile& entry = manifest.files.emplace_back(BackupFile{rel, copy.size, copy.sha256, {}});
+        if (rel != fmt::format("{}/{}", planned.folder, planned.name))
+            entry.own_name = planned.name;
         manifest.total_bytes += copy.size;
         copied += copy.size;
         job.progress(0.05 + 0.9 * static_cast<double>(copied) /
@@ -245,6 +298,8 @@ BackupSummary NewCopy::make()
     // memory sticks know no owners.
     std::error_code ignored;
     std::filesystem::permissions(unfinished.path, std::filesystem::perms::owner_all, ignored);
+    if (include_media)
+        Making(context, include_media, unfinished.path, job).require_room();
     Making making(context, include_media, unfinished.path, job);
     making.copy_database();
     making.plan_projects();

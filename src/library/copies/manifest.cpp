@@ -91,6 +91,23 @@ std::string plain_path(const std::filesystem::path& path)
     return rel;
 }
 
+std::string name_on_any_disk(std::string_view name)
+{
+    std::string fitting(name);
+    for (char& letter : fitting)
+        if (std::string_view("\"*:<>?|\\").find(letter) != std::string_view::npos ||
+            static_cast<unsigned char>(letter) < ' ')
+            letter = '_';
+    if (fitting.ends_with('.') || fitting.ends_with(' '))
+        fitting.back() = '_';
+    return fitting;
+}
+
+std::string place_below(const BackupFile& file, std::string_view folder)
+{
+    return file.own_name.value_or(file.rel.substr(folder.size() + 1));
+}
+
 std::string place_in_project(const std::filesystem::path& recording)
 {
     return plain_path(std::filesystem::path("originales") / recording.filename());

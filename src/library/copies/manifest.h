@@ -47,6 +47,12 @@ bool is_plain_path(std::string_view rel);
 // A path below a copy's folder as such a plain one, which is also where the file lies.
 std::string plain_path(const std::filesystem::path& path);
 
+// One part of such a path, as a disk of any kind takes it.
+std::string name_on_any_disk(std::string_view name);
+
+// A file of a copy below the folder of its project, where it came from and goes to.
+std::string place_below(const BackupFile& file, std::string_view folder);
+
 // Where a recording that lies outside its project's folder has its place in a copy, below the project's.
 std::string place_in_project(const std::filesystem::path& recording);
 

@@ -123,12 +123,31 @@ std::filesystem::path Returning::new_folder(const std::string& id, const std::st
     return folder;
 }
 
+// A copy may name any folder that the user has once chosen for something else.
+bool Returning::is_place_of(const std::string& project, const std::string& folder)
+{
+    return projects::project_of_folder(folder) == project ||
+           (projects::is_own_folder(project, folder) &&
+            context.database.query_first<int>("SELECT 1 FROM projects WHERE id = ? AND root_dir = ?", project,
+                                              folder));
+}
+
+bool Returning::is_known_recording(const std::string& project, const std::string& folder)
+{
+    const auto at = [&](Database& database) {
+        return database.query<std::string>(
+            "SELECT id FROM recording_sessions WHERE project_id = ? AND data ->> 'root_dir' = ? ORDER BY id",
+            project, folder);
+    };
+    return at(library) == at(context.database);
+}
+
 void Returning::restore_project(const std::string& id, const std::vector<ReturningFile>& files)
 {
     const auto before = library.query_first<std::string>("SELECT root_dir FROM projects WHERE id = ?", id);
     if (!before)
         return;
-    const bool stays = is_usable(context, *before) && projects::is_own_folder(id, *before);
+    const bool stays = is_usable(context, *before) && is_place_of(id, *before);
     const std::filesystem::path root = stays ? std::filesystem::path(*before) : new_folder(id, *before);
 
     // Recordings that have a folder of their own get there what is missing. Those that have lost it come into
@@ -136,7 +155,7 @@ void Returning::restore_project(const std::string& id, const std::vector<Returni
     std::map<std::string, std::unique_ptr<PresentFolder>> elsewhere;
     for (const std::string& recording : recordings_elsewhere(library, id, *before)) {
         const std::string place = place_in_project(recording);
-        if (is_usable(context, recording))
+        if (is_usable(context, recording) && is_known_recording(id, recording))
             elsewhere[place] = std::make_unique<PresentFolder>(context, recording);
         else if (std::ranges::any_of(
                      files, [&](const ReturningFile& file) { return file.rel.starts_with(place + "/"); }))

@@ -45,6 +45,8 @@ public:
 private:
     class PresentFolder;
 
+    bool is_place_of(const std::string& project, const std::string& folder);
+    bool is_known_recording(const std::string& project, const std::string& folder);
     std::filesystem::path new_folder(const std::string& id, const std::string& before);
     void bring_back(const ReturningFile& file, const PresentFolder& folder,
                     const std::filesystem::path& rest);

@@ -8,12 +8,14 @@
 #include "core/store/stored_paths.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/services/restore_listener.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/checking.h"
 #include "library/copies/making.h"
 #include "library/copies/restored_files.h"
+#include "library/copies/restored_settings.h"
 #include "library/copies/restored_tables.h"
 #include "library/copies/signed_elsewhere.h"
 
@@ -50,8 +52,11 @@ public:
           folder(context, context.paths.cache_dir / (".restauracion-" + random_hex(4))),
           file(folder.path / DATABASE), database(copied_database(stop)), files(context, *database, stop)
     {
+        require_own_tables(*database, context.database);
         // Of an earlier version of the program.
         migrate(*database);
+        move_here();
+        projects::open_marked_folders(context, *database);
         keep_known_folders();
     }
 
@@ -59,6 +64,7 @@ public:
 
 private:
     std::unique_ptr<Database> copied_database(const std::stop_token& stop);
+    void move_here();
     void keep_known_folders();
     std::string projects_folder_there();
 
@@ -82,16 +88,32 @@ std::unique_ptr<Database> ComingLibrary::copied_database(const std::stop_token& 
     return std::make_unique<Database>(file);
 }
 
-// A copy knows the folders of the moment and the computer where it was made. Projects that aren't there, but
-// are in another folder now, stay in that one.
+// What lay in the data folder there belongs into this one, even where the old one can still be reached.
+void ComingLibrary::move_here()
+{
+    const std::filesystem::path there = projects_folder_there();
+    database->write([&](Transaction& transaction) {
+        for (const auto& listener : context.services.all<RestoreListener>()) {
+            listener->keep_what_is_here(transaction);
+            listener->before_places_change(transaction);
+        }
+        if (there == context.paths.projects_dir || !there.has_relative_path())
+            return;
+        store::move_paths(context, transaction, there.string(), context.paths.projects_dir.string());
+        if (manifest.projects_dir)
+            store::move_paths(context, transaction, there.parent_path().string(),
+                              context.paths.root.string());
+    });
+}
+
+// A copy knows the folders of the moment when it was made. Projects that aren't there, but are in another
+// folder now, stay in that one.
 void ComingLibrary::keep_known_folders()
 {
     std::map<std::string, std::string> known;
     for (const PlacedProject& project : placed_projects(context.database))
         known.emplace(project.id, project.root_dir);
     database->write([&](Transaction& transaction) {
-        for (const auto& listener : context.services.all<RestoreListener>())
-            listener->before_places_change(transaction);
         for (const auto& [id, name, restored] : placed_projects(transaction)) {
             const auto now = known.find(id);
             if (now != known.end() && now->second != restored && !is_usable(context, restored) &&
@@ -125,9 +147,10 @@ void ComingLibrary::restore_files(bool with_media)
             const std::size_t first = file.rel.find('/');
             const std::size_t end =
                 file.rel.starts_with(fmt::format("{}/", PROJECTS)) ? file.rel.find('/', first + 1) : first;
-            if (end != file.rel.npos)
-                by_folder[file.rel.substr(0, end)].push_back(
-                    {copy / file.rel, file.rel.substr(end + 1), file.sha256});
+            if (end == file.rel.npos)
+                continue;
+            const std::string folder = file.rel.substr(0, end);
+            by_folder[folder].push_back({copy / file.rel, place_below(file, folder), file.sha256});
         }
     std::map<std::string, std::string> folders;
     for (const BackupProject& project : manifest.projects)
@@ -135,12 +158,11 @@ void ComingLibrary::restore_files(bool with_media)
             folders.emplace(project.id, *project.folder);
 
     files.restore_brand(by_folder[std::string(BRAND)]);
-    const std::string there = projects_folder_there();
     for (const auto& [id, name, root] : placed_projects(*database)) {
         if (const auto copied = folders.find(id); copied != folders.end())
             files.restore_project(id, by_folder[copied->second]);
         // It goes on here, whatever has become of its files. One that lay on another disk waits for that.
-        else if (!there.empty() && is_within(root, there) && !is_usable(context, root))
+        else if (is_within(root, context.paths.projects_dir) && !is_usable(context, root))
             files.restore_project(id, {});
     }
     database->write([&](Transaction& transaction) { files.store_places(transaction); });
@@ -169,7 +191,7 @@ BackupRestoreResult restore_copy(AppContext& context, const BackupRestoreArgs& a
     for (const auto& listener : context.services.all<RestoreListener>())
         listener->before_restore(*library.database);
 
-    BackupRestoreResult result;
+    BackupRestoreResult result = {.other_settings = settings_left_out(context, *library.database)};
     const JobHandle job(stop);
     NewCopy safety(context, {}, "previo-restauracion", job);
     const RestoredTables tables = restore_tables(context, library.file, [&](Transaction& transaction) {

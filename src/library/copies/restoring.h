@@ -23,9 +23,11 @@ struct BackupRestoreResult {
     std::vector<BrokenReference> broken;
     // Pieces whose approval was signed on another computer. Nothing when that can't be told.
     std::optional<std::uint32_t> to_sign_again;
+    // What the copy had set otherwise, and stays as it is here.
+    std::vector<std::string> other_settings;
 };
 RECORD(BackupRestoreResult, safety_backup_dir, tables_restored, rows_restored, media_files_copied,
-       media_conflicts, broken, to_sign_again)
+       media_conflicts, broken, to_sign_again, other_settings)
 
 // Puts the library of a copy in the place of this one, of which a copy is kept. Files that are there stay.
 BackupRestoreResult restore_copy(AppContext& context, const BackupRestoreArgs& args,

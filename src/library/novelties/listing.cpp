@@ -4,6 +4,7 @@
 #include "core/store/store.h"
 #include "domain/profiles.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "library/ideas/known_ideas.h"
 #include "library/novelties/refresh.h"
 
@@ -20,13 +21,16 @@ namespace vellamor::library
 namespace
 {
 
+const std::string SEEN_UNTIL = "library.novelties_seen_until";
+
 struct Hit {
     std::string strategy_id;
     std::string source_id;
     std::uint32_t position = 0;
+    std::string first_seen_at;
     std::string last_seen_at;
 };
-RECORD(Hit, strategy_id, source_id, position, last_seen_at)
+RECORD(Hit, strategy_id, source_id, position, first_seen_at, last_seen_at)
 
 // What an item has in its place: those of the latest answers first, by their place there, then the last seen.
 struct Rank {
@@ -84,6 +88,13 @@ NoveltyItem item_of(FoundSource source)
             .idea_id = {}};
 }
 
+void add_notices(std::vector<SourceNotice>& notices, const std::vector<SourceNotice>& more)
+{
+    for (const SourceNotice notice : more)
+        if (std::ranges::find(notices, notice) == notices.end())
+            notices.push_back(notice);
+}
+
 using FoundSources = std::unordered_map<std::string, FoundSource>;
 
 FoundSources read_sources(Queries& database)
@@ -131,9 +142,9 @@ public:
         for (const AreaView& area : areas)
             for (const StrategyView& view : area.strategies)
                 searches.emplace(view.strategy.id, Search{&area, &view, place++});
-        for (const Hit& hit :
-             database.query<Hit>("SELECT strategy_id, source_id, position, last_seen_at FROM novelty_hits "
-                                 "ORDER BY position, source_id, first_seen_at, strategy_id")) {
+        for (const Hit& hit : database.query<Hit>(
+                 "SELECT strategy_id, source_id, position, first_seen_at, last_seen_at FROM novelty_hits "
+                 "ORDER BY position, source_id, first_seen_at, strategy_id")) {
             const auto search = searches.find(hit.strategy_id);
             const auto source = sources.find(hit.source_id);
             if (search != searches.end() && search->second.view->strategy.enabled && source != sources.end())
@@ -167,6 +178,9 @@ private:
             find = &find_of(std::move(source), rank);
             find->item.source_ids.push_back(hit.source_id);
         }
+        std::string& first_seen = find->item.first_seen_at;
+        if (first_seen.empty() || hit.first_seen_at < first_seen)
+            first_seen = hit.first_seen_at;
         if (rank.comes_before(find->rank))
             find->rank = rank;
         if (std::ranges::find(find->searches, &search) == find->searches.end()) {
@@ -179,8 +193,10 @@ private:
     {
         WorkIdentity work(source.id, source.title, source.doi, source.pmid, source.notices);
         WorkIndex& index = by_year[source.year];
-        if (const auto place = index.find(work))
+        if (const auto place = index.find(work)) {
+            add_notices(finds[*place]->item.notices, source.notices);
             return *finds[*place];
+        }
         Find& find = *finds.emplace_back(std::make_unique<Find>(Find{rank, item_of(std::move(source)), {}}));
         if (const auto* idea = ideas ? ideas->find(work) : nullptr)
             find.item.idea_id = idea->id;
@@ -234,7 +250,8 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
     AreasState state = areas_state(context);
     NoveltiesView view{.offline_mode = state.offline_mode,
                        .auto_refresh = settings::get_or_default(context.database, AUTO_NOVELTIES, true),
-                       .note = std::string(NOVELTIES_NOTE)};
+                       .note = std::string(NOVELTIES_NOTE),
+                       .seen_until = settings::get_or_default(context.database, SEEN_UNTIL, std::string())};
     for (const AreaView& area : state.areas)
         view.areas.push_back({area.area.id, area.area.label, area.mesh_status});
     if (args.focus_area_id)
@@ -252,6 +269,25 @@ NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args)
     return view;
 }
 
+std::uint32_t count_found_since(AppContext& context, const std::string& moment)
+{
+    const Finds finds(areas_state(context).areas, context.database, read_sources(context.database));
+    return static_cast<std::uint32_t>(std::ranges::count_if(
+        finds.all(), [&](const auto& find) { return find->item.first_seen_at >= moment; }));
+}
+
+bool note_seen(AppContext& context, const NoveltiesSeenArgs& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        // Another window may have shown more.
+        if (args.until <= settings::get_or_default(transaction, SEEN_UNTIL, std::string()))
+            return false;
+        settings::set(transaction, SEEN_UNTIL, args.until);
+        transaction.after_commit([&] { entity_changed(context.events, EntityKind::NOVELTY, "seen"); });
+        return true;
+    });
+}
+
 std::vector<NoveltySighting> novelty_sightings(AppContext& context, const NoveltySightingsArgs& args)
 {
     return context.database.query<NoveltySighting>(
@@ -262,7 +298,7 @@ std::vector<NoveltySighting> novelty_sightings(AppContext& context, const Novelt
 
 NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
 {
-    const SourceRecord source = store::get<SourceRecord>(context, args.source_id);
+    SourceRecord source = store::get<SourceRecord>(context, args.source_id);
     const AreasState state = areas_state(context);
     const Finds finds(state.areas, context.database, read_sources(context.database));
     const Find* find = finds.of_source(source.id);
@@ -276,7 +312,11 @@ NoveltyIdeaResult make_idea(AppContext& context, const NoveltyIdeaArgs& args)
             throw AppError::not_found("novedad").with_recovery(
                 "Actualiza las novedades: puede que la estrategia que la trajo ya no esté activa.");
         const Search& search = *find->searches[0];
+        add_notices(source.notices, find->item.notices);
         Idea idea = idea_about(source, identity_id);
+        for (const std::string& id : find->item.source_ids)
+            if (id != source.id)
+                idea.source_ids.push_back(id);
         const bool is_from_pubmed = std::ranges::any_of(
             find->searches, [](const Search* search) { return search->view->strategy.provider == "pubmed"; });
         idea.origin = find->is_guideline() ? IdeaOrigin::GUIDELINE
@@ -298,11 +338,19 @@ NoveltiesSummary summarize_novelties(AppContext& context)
     const AreasState state = areas_state(context);
     NoveltiesSummary summary{.last_success_at = latest_success(state.areas),
                              .offline_mode = state.offline_mode};
-    for (const AreaView& area : state.areas)
+    for (const AreaView& area : state.areas) {
         summary.areas.push_back(area.area.label);
+        for (const StrategyView& view : area.strategies) {
+            summary.searches += view.strategy.enabled ? 1 : 0;
+            summary.answered += view.strategy.enabled && view.strategy.last_outcome == "OK" ? 1 : 0;
+        }
+    }
     const Finds finds(state.areas, context.database, read_sources(context.database));
-    for (const auto& find : finds.all())
+    const auto seen_until = settings::get_or_default(context.database, SEEN_UNTIL, std::string());
+    for (const auto& find : finds.all()) {
         ++(find->is_guideline() ? summary.guidelines : summary.articles);
+        summary.unseen += find->item.first_seen_at > seen_until ? 1 : 0;
+    }
     return summary;
 }
 

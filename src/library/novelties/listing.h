@@ -19,13 +19,16 @@ struct NoveltyItem {
     // The first that say more than that it is an article.
     std::vector<std::string> publication_types;
     TextAvailability text_availability{};
+    // Of all of them together: a service that knows of a retraction may not be the first.
     std::vector<SourceNotice> notices;
+    // By whichever search.
+    std::string first_seen_at;
     // The places of the strategies among those of the answer.
     std::vector<std::uint32_t> found_by;
     std::optional<std::string> idea_id;
 };
 RECORD(NoveltyItem, source_ids, title, LEFT_OUT(language), citation, LEFT_OUT(doi), LEFT_OUT(pmid),
-       publication_types, text_availability, notices, found_by, LEFT_OUT(idea_id))
+       publication_types, text_availability, notices, first_seen_at, found_by, LEFT_OUT(idea_id))
 
 struct NoveltyAreaView {
     std::string id;
@@ -49,14 +52,16 @@ struct NoveltiesView {
     bool auto_refresh = true;
     std::string note;
     std::optional<std::string> last_success_at;
+    // What was found after it, nobody has looked at yet.
+    std::string seen_until;
     std::vector<NoveltyAreaView> areas;
     std::vector<NoveltyItem> articles;
     std::vector<NoveltyItem> guidelines;
     std::vector<StrategyView> strategies;
     std::vector<NoveltyAlert> alerts;
 };
-RECORD(NoveltiesView, offline_mode, auto_refresh, note, last_success_at, areas, articles, guidelines,
-       strategies, alerts)
+RECORD(NoveltiesView, offline_mode, auto_refresh, note, last_success_at, seen_until, areas, articles,
+       guidelines, strategies, alerts)
 
 struct NoveltiesArgs {
     std::optional<std::string> focus_area_id;
@@ -65,6 +70,17 @@ RECORD(NoveltiesArgs, focus_area_id)
 
 // What the searches have found, the latest answers first.
 NoveltiesView list_novelties(AppContext& context, const NoveltiesArgs& args);
+
+// How many works nobody had found before that moment.
+std::uint32_t count_found_since(AppContext& context, const std::string& moment);
+
+struct NoveltiesSeenArgs {
+    std::string until;
+};
+RECORD(NoveltiesSeenArgs, until)
+
+// Somebody looks at what was found until then.
+bool note_seen(AppContext& context, const NoveltiesSeenArgs& args);
 
 struct NoveltySightingsArgs {
     std::vector<std::string> source_ids;
@@ -100,10 +116,16 @@ struct NoveltiesSummary {
     std::vector<std::string> areas;
     std::uint32_t articles = 0;
     std::uint32_t guidelines = 0;
+    // Of both, those that nobody has looked at yet.
+    std::uint32_t unseen = 0;
+    // Of the searches that are on, and those of which the last one was answered.
+    std::uint32_t searches = 0;
+    std::uint32_t answered = 0;
     std::optional<std::string> last_success_at;
     bool offline_mode = false;
 };
-RECORD(NoveltiesSummary, areas, articles, guidelines, last_success_at, offline_mode)
+RECORD(NoveltiesSummary, areas, articles, guidelines, unseen, searches, answered, last_success_at,
+       offline_mode)
 
 NoveltiesSummary summarize_novelties(AppContext& context);
 

@@ -33,6 +33,7 @@ std::function<void()> register_novelties(AppContext& context, Router& router)
     router.add("library.novelties_refresh", queue_novelties_refresh);
     router.add("library.novelties", list_novelties);
     router.add("library.novelties_summary", summarize_novelties);
+    router.add("library.novelties_seen", note_seen);
     router.add("library.novelty_sightings", novelty_sightings);
     router.add("library.novelty_to_idea", make_idea);
     router.add("library.novelties_set_auto", [=](AppContext& context, const EnabledArg& args) {

@@ -1,6 +1,7 @@
 #include "core/context_fixture.h"
 #include "core/id.h"
 #include "core/store/store.h"
+#include "domain/records/ideas.h"
 #include "domain/services/bibliography_fixture.h"
 #include "library/areas/areas.h"
 #include "library/areas/methods.h"
@@ -101,6 +102,28 @@ TEST_F(Novelties, AWorkIsThereOnceWhoeverHasFoundIt)
     refresh();
     EXPECT_EQ(titles().size(), 2);
     EXPECT_TRUE(make_idea(context, {"the same"}).created);
+}
+
+TEST_F(Novelties, AWorkKeepsTheWarningsOfAllWhoTellOfItAndIsNewOnce)
+{
+    const std::string title = "Asma en mayores";
+    shelf->answer.works = {
+        {.id = "one", .title = title, .year = 2025, .doi = "10.1/a"},
+        {.id = "two", .title = title, .year = 2025, .doi = "10.1/a", .notices = {SourceNotice::RETRACTED}}};
+    EXPECT_EQ(refresh().new_items, 1);
+    const NoveltiesView view = list_novelties(context, {});
+    const NoveltyItem& item = view.articles.empty() ? view.guidelines.at(0) : view.articles.at(0);
+    EXPECT_EQ(item.notices, std::vector{SourceNotice::RETRACTED});
+    EXPECT_EQ(summarize_novelties(context).unseen, 1);
+    EXPECT_TRUE(note_seen(context, {item.first_seen_at}));
+    const auto idea = store::get<Idea>(context, make_idea(context, {"one"}).idea_id);
+    EXPECT_EQ(idea.tags.size(), 1);
+    EXPECT_EQ(idea.source_ids, (std::vector<std::string>{"one", "two"}));
+
+    context.clock.advance(std::chrono::hours(24));
+    shelf->answer.works.push_back({.id = "three", .title = title, .year = 2025, .doi = "10.1/a"});
+    EXPECT_EQ(refresh().new_items, 0);
+    EXPECT_EQ(summarize_novelties(context).unseen, 0);
 }
 
 TEST_F(Novelties, OneServiceThatRefusesHidesNothingOfTheOthers)

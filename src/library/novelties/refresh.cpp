@@ -6,6 +6,7 @@
 #include "core/time.h"
 #include "domain/records/kinds.h"
 #include "library/areas/areas.h"
+#include "library/novelties/listing.h"
 #include "library/strategy_runs.h"
 
 #include <fmt/format.h>
@@ -79,12 +80,19 @@ private:
     {
         constexpr std::uint32_t MOST_OF_PUBMED = 20;
         constexpr std::uint32_t MOST_OF_OPENALEX = 15;
+        constexpr std::uint32_t MOST_AT_ONCE = 200;
         const auto bibliography = context.services.find<Bibliography>();
         const auto service = searched_service(strategy.provider);
         if (!bibliography || !service)
             throw AppError(ErrorCode::PROVIDER_ERROR, "Proveedor no disponible en esta instalación.");
-        return bibliography->ask(*service, query,
-                                 *service == SourceProvider::PUBMED ? MOST_OF_PUBMED : MOST_OF_OPENALEX, job);
+        // Those that it has brought already, and as many more: of a long list, each search brings the next
+        // ones.
+        const auto known = context.database
+                               .query_first<std::uint32_t>(
+                                   "SELECT count(*) FROM novelty_hits WHERE strategy_id = ?", strategy.id)
+                               .value_or(0);
+        const std::uint32_t more = *service == SourceProvider::PUBMED ? MOST_OF_PUBMED : MOST_OF_OPENALEX;
+        return bibliography->ask(*service, query, std::min(known + more, MOST_AT_ONCE), job);
     }
 
     void tell(std::string message)
@@ -140,9 +148,6 @@ private:
             for (std::size_t position = 0; position < answer.works.size(); ++position) {
                 const std::string source =
                     bibliography->keep(transaction, std::move(answer.works[position])).id;
-                if (!transaction.query_first<std::string>(
-                        "SELECT source_id FROM novelty_hits WHERE source_id = ?", source))
-                    ++result.new_items;
                 transaction.execute("INSERT INTO novelty_hits (strategy_id, source_id, focus_area_id, "
                                     "provider, purpose, position, "
                                     "first_seen_at, last_seen_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?) "
@@ -198,6 +203,7 @@ void refresh_novelties_if_due(AppContext& context)
 NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
                                    const NoveltiesRefreshArgs& args)
 {
+    const std::string begun_at = to_rfc3339(context.clock.now());
     std::vector<SearchStrategy> strategies = enabled_strategies(context, args.focus_area_id);
     Refresh refresh(context, job, args.force);
     NoveltiesOutcome& result = refresh.result;
@@ -228,6 +234,7 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
         refresh.ask(*next);
         strategies = enabled_strategies(context, args.focus_area_id);
     }
+    result.new_items = count_found_since(context, begun_at);
     // Who has refused has answered.
     result.offline =
         result.ok + result.rate_limited == 0 && std::ranges::any_of(refresh.refused, [](const auto& entry) {
@@ -235,7 +242,10 @@ NoveltiesOutcome refresh_novelties(AppContext& context, const JobHandle& job,
         });
     if (result.offline)
         result.messages.emplace_back(NOVELTIES_NOTE);
-    job.progress(1, "Novedades actualizadas");
+    const std::uint32_t missing = result.failed + result.rate_limited + result.skipped;
+    job.progress(1, result.ok == 0 ? "Ninguna fuente ha respondido"
+                    : missing > 0  ? "Novedades actualizadas en parte"
+                                   : "Novedades actualizadas");
     publish(context.events, EntityChanged{EntityKind::NOVELTY, "refresh"});
     return result;
 }

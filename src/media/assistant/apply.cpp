@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/sessions/timeline.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
@@ -85,7 +86,7 @@ class Applying
 public:
     Applying(AppContext& context, EditDecisionList list)
         : context(context), session(store::get<RecordingSession>(context, list.session_id)),
-          screen(screen_size(session).value_or(Frame{1920, 1080})), edl(std::move(list))
+          screen(sessions::screen_size(session).value_or(Frame{1920, 1080})), edl(std::move(list))
     {
         edl.duration_ns = timeline::duration_ns(edl);
         check_list(edl, session);

@@ -134,13 +134,13 @@ AiRequest operations_request(const KnownPiece& piece, std::string project_id)
         std::clamp<std::int64_t>(piece.edl.duration_ns / 4'000'000'000, 4, MOST_OPERATIONS);
     AiRequest request = {
         .project_id = std::move(project_id),
-        .system = std::string(prompts::EDITS),
+        .system =
+            fmt::format("{}\n\nPropón como mucho {} operaciones de montaje para esta pieza de {} s. Usa "
+                        "solo los identificadores dados (frases s…, fuentes f…, elementos e…, clics c…).",
+                        prompts::EDITS, most, seconds(piece.edl.duration_ns)),
         .user = describe(piece),
         .untrusted = {},
-        .instruction =
-            fmt::format("Propón como mucho {} operaciones de montaje para esta pieza de {} s. Usa solo los "
-                        "identificadores dados (frases s…, fuentes f…, elementos e…, clics c…).",
-                        most, seconds(piece.edl.duration_ns)),
+        .instruction = {},
         .output_schema = answer_schema(),
         .side_fields = {{"reason", ""}},
         .source_ids = {},

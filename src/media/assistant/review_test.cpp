@@ -49,7 +49,7 @@ TEST_F(AssistantReview, ACardSaysWhatItsSentenceSays)
     card("Tensión", "La tensión sistólica debe bajar de 90",
          "CARD_NEW_FIGURE La adaptación contiene cifras que no están en el original.");
     card("Sistólica: 90", "Caminar cada día ayuda a tu corazón", "CARD_NEW_FIGURE La cifra «90» del título");
-    card("Cena", "Toma tres comprimidos con la cena", "CARD_NEW_FIGURE La adaptación contiene cifras");
+    card("Cena", "Toma tres comprimidos con la cena", "CARD_NEW_FIGURE La tarjeta introduce cifras");
     card("Ictus", "La hipotensión aumenta el riesgo de sufrir un ictus",
          "CARD_OPPOSITE_TERM La tarjeta dice «hipotensión» donde la frase de origen dice «hipertensión»");
     card("Riñón", "El ibuprofeno dañar el riñón", "CARD_CHANGES_CERTAINTY El original expresa incertidumbre");

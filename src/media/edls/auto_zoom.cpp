@@ -4,9 +4,10 @@
 #include "core/store/store.h"
 #include "domain/records/sessions.h"
 #include "domain/sessions/click_log.h"
+#include "domain/sessions/timeline.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/edits.h"
-#include "domain/timeline/reading.h"
+#include "domain/timeline/findings.h"
 #include "media/edls/screen.h"
 #include "media/edls/storage.h"
 
@@ -45,8 +46,13 @@ std::vector<SeenClick> seen_clicks(const EditDecisionList& edl, const std::vecto
             const auto point = point_in_frame(*media, screen, {edl.width, edl.height},
                                               {click.x_physical / std::max(screen.width, 1U),
                                                click.y_physical / std::max(screen.height, 1U)});
-            if (point)
-                seen.push_back({item.timeline.start_ns + click.at_ns - media->source.start_ns, *point});
+            if (!point)
+                continue;
+            // Nobody sees what was clicked below another picture.
+            const std::int64_t at_ns = item.timeline.start_ns + click.at_ns - media->source.start_ns;
+            const auto top = timeline::picture_at(edl, at_ns, point->x, point->y);
+            if (!top || &top->item == &item)
+                seen.push_back({at_ns, *point});
         }
     std::ranges::stable_sort(seen, {}, &SeenClick::at_ns);
     return seen;
@@ -85,7 +91,7 @@ EditDecisionList add_auto_zooms(AppContext& context, const std::string& edl_id)
 {
     const auto session =
         store::get<RecordingSession>(context, store::get<EditDecisionList>(context, edl_id).session_id);
-    const auto screen = screen_size(session);
+    const auto screen = sessions::screen_size(session);
     if (!screen)
         throw AppError(ErrorCode::UNSUPPORTED,
                        "El zoom automático necesita una pista de pantalla con clics registrados.");

@@ -9,14 +9,6 @@
 namespace vellamor::media
 {
 
-std::optional<Frame> screen_size(const RecordingSession& session)
-{
-    for (const Track& track : session.tracks)
-        if (track.kind == TrackKind::SCREEN && !track.segments.empty())
-            return Frame{track.width.value_or(1920), track.height.value_or(1080)};
-    return {};
-}
-
 std::optional<Point> point_in_frame(const MediaItem& media, const Frame& source, const Frame& frame,
                                     const Point& point)
 {

@@ -8,9 +8,6 @@
 namespace vellamor::media
 {
 
-// Of the first screen track that recorded something; nothing when there is none.
-std::optional<Frame> screen_size(const RecordingSession& session);
-
 struct Point {
     double x = 0;
     double y = 0;

@@ -10,7 +10,6 @@
 #include "media/exports/clearance.h"
 #include "media/exports/companion_text.h"
 #include "media/exports/export_run.h"
-#include "media/exports/shown_data.h"
 
 #include <future>
 
@@ -35,7 +34,6 @@ void register_export_methods(AppContext& context, Router& router)
 {
     context.with_stored_data([&context] { close_interrupted_exports(context); });
     context.jobs.add(EXPORT, run_export);
-    offer_shown_data(context);
     // ffmpeg is asked while the program starts, and not again: the first view waits for the answer.
     platform::register_capabilities(
         context,

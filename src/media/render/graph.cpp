@@ -1,11 +1,11 @@
 #include "domain/subtitle_script/overlays.h"
 #include "domain/subtitle_script/piece_script.h"
 #include "domain/time_ranges.h"
+#include "domain/timeline/new_frame.h"
 #include "domain/timeline/reading.h"
 #include "domain/timeline/windows.h"
 #include "media/edls/screen.h"
 #include "media/render/graph_writer.h"
-#include "media/render/new_frame.h"
 #include "media/render/reels.h"
 
 #include <algorithm>
@@ -28,7 +28,7 @@ class Overlays
 public:
     Overlays(GraphWriter& writer, const Draft& draft, std::string picture)
         : writer(writer), draft(draft),
-          framed(for_frame(draft.edl, draft.material.session, draft.settings.aspect, draft.frame)),
+          framed(timeline::for_frame(draft.edl, draft.material.session, draft.settings.aspect, draft.frame)),
           picture(std::move(picture))
     {
     }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "domain/records/frame.h"
+#include "domain/sessions/timeline.h"
 #include "domain/timeline/layout.h"
-#include "media/edls/screen.h"
 #include "media/render/expressions.h"
 #include "media/render/graph.h"
 
@@ -21,8 +21,9 @@ struct Draft {
     const std::int64_t length = frames.at(edl.duration_ns);
     const Frame frame = {settings.width, settings.height};
     const Frame list_frame = {edl.width, edl.height};
-    const timeline::Layout layout = timeline::layout(frame, screen_size(material.session));
-    const timeline::Layout list_layout = timeline::layout(list_frame, screen_size(material.session));
+    const timeline::Layout layout = timeline::layout(frame, sessions::screen_size(material.session));
+    const timeline::Layout list_layout =
+        timeline::layout(list_frame, sessions::screen_size(material.session));
 };
 
 // Writes a graph chain by chain. The streams between them are known by their labels: "[v3]".

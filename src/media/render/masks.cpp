@@ -278,6 +278,8 @@ std::string hide_masked(GraphWriter& writer, const Draft& draft, const Layer& la
     const NormRect& place = layer.in_list.place;
     const double magnified = whole.w * layer.width / draft.edl.width;
     for (const auto& [track, item, mask] : timeline::items<MaskItem>(draft.edl)) {
+        if (mask.track_id && mask.track_id != layer.reel.track->id)
+            continue;
         const std::vector<Span> spans = covered(layer, item, draft.frames);
         if (spans.empty())
             continue;

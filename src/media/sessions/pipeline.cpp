@@ -89,7 +89,8 @@ std::optional<std::string> newest_job(Queries& database, const std::string& sess
                                       const PipelineStep& step)
 {
     return database.query_first<std::string>(
-        "SELECT id FROM jobs WHERE kind = ? AND subject = ? ORDER BY created_at DESC, id DESC LIMIT 1",
+        // By the order in which they came: the clock may have been set back.
+        "SELECT id FROM jobs WHERE kind = ? AND subject = ? ORDER BY rowid DESC LIMIT 1",
         std::ranges::find(STEPS, step.id, &Step::id)->job_kind, sessions::job_subject(session_id));
 }
 

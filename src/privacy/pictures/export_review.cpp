@@ -3,6 +3,7 @@
 #include "core/jobs/jobs.h"
 #include "core/store/store.h"
 #include "domain/records/exports.h"
+#include "domain/shown_data.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/scan_jobs.h"
 
@@ -102,9 +103,13 @@ ExportPrivacyReview export_review(AppContext& context, const std::string& piece_
     ExportPrivacyReview review{.piece_id = piece_id,
                                .findings = reviewed_findings(context, piece_id, scans),
                                .unread = unread_exports(context, piece_id)};
-    for (const auto& [finding, _1, _2, _3, _4, _5, _6, _7] : review.findings) {
-        review.pending += finding.resolution == FindingResolution::PENDING;
-        review.critical_pending += is_critical_pending(finding);
+    for (const ShownDatum& datum : shown_data(context, piece_id).data) {
+        const auto item = std::ranges::find(review.findings, datum.finding_id,
+                                            [](const auto& item) { return item.finding.id; });
+        if (item == review.findings.end() || is_settled(item->finding) || !datum.is_open())
+            continue;
+        ++review.pending;
+        review.critical_pending += item->finding.severity == PrivacySeverity::CRITICAL;
     }
     for (const ExportScanRow& scan : scans)
         if (scan.state == ExportScanState::DONE &&

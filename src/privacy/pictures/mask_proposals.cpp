@@ -1,5 +1,6 @@
 #include "privacy/pictures/mask_proposals.h"
 
+#include "domain/shown_data.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/picture_text.h"
 
@@ -8,15 +9,6 @@ namespace vellamor::privacy
 
 namespace
 {
-
-struct TrackRow {
-    std::int64_t at_ns = 0;
-    double x = 0;
-    double y = 0;
-    double w = 0;
-    double h = 0;
-};
-RECORD(TrackRow, at_ns, x, y, w, h)
 
 struct FrameRow {
     std::string format;
@@ -67,16 +59,28 @@ bool stands_still(const NormRect& mask, const NormRect& text)
     return is_covered && mask.w <= MOST * (1 + 2 * ROOM) * text.w && mask.h <= MOST * (1 + 2 * ROOM) * text.h;
 }
 
+void add_places(const timeline::SeenPath& path, MaskProposal& proposal)
+{
+    proposal.track_id = path.track_id;
+    proposal.range = path.range;
+    std::optional<NormRect> covered;
+    for (auto point = path.points.begin(); point != path.points.end(); ++point) {
+        // On its way from one place to another it may be anywhere between.
+        const std::int64_t at_ns = point->at_ns;
+        const NormRect rect =
+            std::next(point) == path.points.end() ? point->rect : united(point->rect, std::next(point)->rect);
+        if (covered && stands_still(*covered, rect))
+            continue;
+        const double x = std::max(rect.x - ROOM * rect.w, 0.0);
+        const double y = std::max(rect.y - ROOM * rect.h, 0.0);
+        covered = {x, y, std::min((1 + 2 * ROOM) * rect.w, 1 - x), std::min((1 + 2 * ROOM) * rect.h, 1 - y)};
+        proposal.x.push_back({at_ns, covered->x, Easing::HOLD});
+        proposal.y.push_back({at_ns, covered->y, Easing::HOLD});
+        proposal.w.push_back({at_ns, covered->w, Easing::HOLD});
+        proposal.h.push_back({at_ns, covered->h, Easing::HOLD});
+    }
 }
 
-std::vector<FrameTrackPoint> frame_track(Queries& database, const std::string& finding_id)
-{
-    std::vector<FrameTrackPoint> track;
-    for (const auto& [at_ns, x, y, w, h] : database.query<TrackRow>(
-             "SELECT at_ns, x, y, w, h FROM privacy_frame_tracks WHERE finding_id = ? ORDER BY at_ns",
-             finding_id))
-        track.push_back({at_ns, {x, y, w, h}});
-    return track;
 }
 
 std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& args)
@@ -104,25 +108,11 @@ std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& a
             proposal.frame_height = frame->frame_height;
         }
         const auto track = whole_track(database, finding, *place);
-        std::optional<NormRect> covered;
-        for (auto point = track.begin(); point != track.end(); ++point) {
-            // On its way from one place to another it may be anywhere between.
-            const std::int64_t at_ns = point->at_ns;
-            const NormRect rect =
-                std::next(point) == track.end() ? point->rect : united(point->rect, std::next(point)->rect);
-            if (covered && stands_still(*covered, rect))
-                continue;
-            const double x = std::max(rect.x - ROOM * rect.w, 0.0);
-            const double y = std::max(rect.y - ROOM * rect.h, 0.0);
-            covered = {x, y, std::min((1 + 2 * ROOM) * rect.w, 1 - x),
-                       std::min((1 + 2 * ROOM) * rect.h, 1 - y)};
-            proposal.x.push_back({at_ns, covered->x, Easing::HOLD});
-            proposal.y.push_back({at_ns, covered->y, Easing::HOLD});
-            proposal.w.push_back({at_ns, covered->w, Easing::HOLD});
-            proposal.h.push_back({at_ns, covered->h, Easing::HOLD});
+        for (const timeline::SeenPath& path : in_recording(
+                 database, finding, {place->track_id, {track.front().at_ns, track.back().at_ns}, track})) {
+            proposals.push_back(proposal);
+            add_places(path, proposals.back());
         }
-        proposal.range = {track.front().at_ns, track.back().at_ns};
-        proposals.push_back(std::move(proposal));
     }
     return proposals;
 }

@@ -7,9 +7,6 @@
 namespace vellamor::privacy
 {
 
-// Where a finding stood in each picture that showed it.
-std::vector<FrameTrackPoint> frame_track(Queries& database, const std::string& finding_id);
-
 struct SubjectArgs {
     std::string subject_type;
     std::string subject_id;
@@ -17,7 +14,7 @@ struct SubjectArgs {
 };
 RECORD(SubjectArgs, subject_type, subject_id, format)
 
-// A mask that would hide a finding, in the frame in which it was seen.
+// A mask that would hide a finding, on the recorded picture that shows it.
 struct MaskProposal {
     std::string finding_id;
     std::string track_id;

@@ -48,7 +48,7 @@ Job start_frames_scan(AppContext& context, const ScanFramesArgs& args)
 {
     return context.jobs.enqueue(SCAN_FRAMES,
                                 {.title = "Buscar datos personales en la grabación de pantalla",
-                                 .subject = fmt::format("session:{}:{}", args.session_id, args.track_id)},
+                                 .subject = picture_search_of(args.session_id, args.track_id)},
                                 args);
 }
 

@@ -4,6 +4,7 @@
 #include "core/jobs/job_handle.h"
 #include "core/records/jobs.h"
 #include "domain/records/export_scans.h"
+#include "domain/shown_data.h"
 #include "privacy/pictures/picture_reader.h"
 #include "privacy/scanner.h"
 
@@ -18,8 +19,7 @@ struct ScanFramesArgs {
 };
 RECORD(ScanFramesArgs, session_id, track_id, every_ms)
 
-inline constexpr JobKind<ScanFramesArgs, ExportScanSummary> SCAN_FRAMES = {"privacy.scan_frames",
-                                                                           JobClass::HEAVY};
+inline constexpr JobKind<ScanFramesArgs, ExportScanSummary> SCAN_FRAMES = {PICTURE_SEARCH, JobClass::HEAVY};
 
 // What their findings belong to.
 ScanSubject export_subject(const std::string& piece_id);

@@ -20,7 +20,18 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
                             "1280x720");
     exported(file);
     EXPECT_EQ(review().unread.at(0).file, file);
-    const Job job = scan({.piece_id = "pieza", .file = file});
+    constexpr TimeRange WHOLE = {0, 2'400'000'000};
+    store::save(context, RecordingSession{.id = "s", .tracks = {{.id = "t", .width = 1280, .height = 720}}});
+    store::save(context, EditDecisionList{
+                             .id = "e",
+                             .piece_id = "pieza",
+                             .session_id = "s",
+                             .width = 1280,
+                             .height = 720,
+                             .tracks = {{.kind = EdlTrackKind::SCREEN,
+                                         .items = {{.timeline = WHOLE,
+                                                    .kind = MediaItem{.track_id = "t", .source = WHOLE}}}}}});
+    const Job job = scan({.piece_id = "pieza", .file = file, .edl_id = "e", .edl_revision = 1});
     ASSERT_EQ(job.state, JobState::SUCCEEDED) << to_json(job);
     const auto summary = from_value<ExportScanSummary>(job.result.value());
     EXPECT_EQ(summary.frames_analyzed, 3);
@@ -45,6 +56,8 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     const auto masks = mask_proposals(context, {"export", "pieza", "16:9"});
     const auto mask = std::ranges::find(masks, number->finding.id, &MaskProposal::finding_id);
     ASSERT_NE(mask, masks.end());
+    // On the picture that the film has shown.
+    EXPECT_EQ(mask->track_id, "t");
     EXPECT_EQ(mask->range.start_ns, 800'000'000);
     EXPECT_EQ(mask->range.end_ns, 2'000'000'000);
     // It stands still, and so does its mask, however large somebody makes it.

@@ -1,5 +1,6 @@
 #include "slides/images/images.h"
 
+#include "core/hash.h"
 #include "core/id.h"
 #include "core/platform.h"
 #include "core/store/store.h"
@@ -143,10 +144,11 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
     const auto* origin = std::any_cast<ImageOrigin>(&file.details);
     if (!origin)
         throw AppError::invalid_input("La transferencia no corresponde a una imagen.");
-    const std::string bytes = read_file(file.path);
+    const std::string bytes = still_picture(read_file(file.path));
     const PictureSize size = picture_size(bytes);
     require_whole_picture(bytes);
-    if (auto known = find_image(context, origin->project_id, file.sha256)) {
+    const std::string hash = bytes.size() == file.size ? file.sha256 : sha256(bytes);
+    if (auto known = find_image(context, origin->project_id, hash)) {
         if (!is_present(*known))
             put_back(context, *known, bytes);
         known->present = true;
@@ -154,9 +156,9 @@ DeckImage import_image(AppContext& context, const ReceivedFile& file)
     }
     DeckImage image = {.id = new_id(),
                        .project_id = origin->project_id,
-                       .sha256 = file.sha256,
+                       .sha256 = hash,
                        .mime = size.is_jpeg ? "image/jpeg" : "image/png",
-                       .size_bytes = file.size,
+                       .size_bytes = bytes.size(),
                        .width = size.width,
                        .height = size.height,
                        .original_name = origin->original_name,

@@ -385,6 +385,7 @@ export type BackupRestoreResult = {
     media_conflicts: string[];
     broken: BrokenReference[];
     to_sign_again: number | null;
+    other_settings: string[];
 };
 
 export type BackupSummary = {
@@ -561,6 +562,7 @@ export type BrandState = {
     exact_frame_available: boolean;
     registry_notice: string;
     max_chunk_bytes: number;
+    missing_fonts: string[];
 };
 
 export type BrandVoice = {
@@ -2231,6 +2233,10 @@ export type FocusAreaSaveArgs = {
     search_term?: string | null;
 };
 
+export type FolderArg = {
+    dir: string;
+};
+
 export type FontChoice = 
     | { source: "BUILTIN" } & BuiltinFont
     | { source: "IMPORTED" } & ImportedFontChoice;
@@ -2322,6 +2328,8 @@ export type GuardianCheckSummary = {
     new_alerts: number;
     checked_at: string;
     partial: number;
+    refused: number;
+    not_found: number;
 };
 
 export type GuardianOverview = {
@@ -2795,6 +2803,7 @@ export type LibrarySearchArgs = {
     status?: WorkflowStatus | null;
     tag?: string | null;
     limit?: number | null;
+    asker?: string | null;
 };
 
 export type LibrarySearchHit = {
@@ -2839,6 +2848,7 @@ export type LogoAsset = {
     source_url: string | null;
     notes: string[];
     present: boolean;
+    problem: string | null;
 };
 
 export type LogoChoice = 
@@ -2993,6 +3003,7 @@ export type MaskItem = {
     needs_manual_review: boolean;
     privacy_finding_id: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskItemInput = {
@@ -3005,6 +3016,7 @@ export type MaskItemInput = {
     needs_manual_review: boolean;
     privacy_finding_id?: string | null;
     more_finding_ids?: string[] | null;
+    track_id?: string | null;
 };
 
 export type MaskProposal = {
@@ -3162,10 +3174,17 @@ export type NoveltiesRefreshArgs = {
     force?: boolean;
 };
 
+export type NoveltiesSeenArgs = {
+    until: string;
+};
+
 export type NoveltiesSummary = {
     areas: string[];
     articles: number;
     guidelines: number;
+    unseen: number;
+    searches: number;
+    answered: number;
     last_success_at: string | null;
     offline_mode: boolean;
 };
@@ -3175,6 +3194,7 @@ export type NoveltiesView = {
     auto_refresh: boolean;
     note: string;
     last_success_at: string | null;
+    seen_until: string;
     areas: NoveltyAreaView[];
     articles: NoveltyItem[];
     guidelines: NoveltyItem[];
@@ -3216,6 +3236,7 @@ export type NoveltyItem = {
     publication_types: string[];
     text_availability: TextAvailability;
     notices: SourceNotice[];
+    first_seen_at: string;
     found_by: number[];
     idea_id?: string | null;
 };
@@ -3676,11 +3697,13 @@ export type ProjectPurgeArgs = {
     id: string;
     confirm_name: string;
     confirm_phrase: string;
+    root_present?: boolean | null;
 };
 
 export type ProjectRelocateArgs = {
     id: string;
     new_root: string;
+    takes_over?: boolean;
 };
 
 export type ProjectUpdateArgs = {
@@ -4875,6 +4898,18 @@ export type ShowFileArgs = {
     path: string;
 };
 
+export type ShownDatum = {
+    finding_id: string;
+    times: TimeRange[];
+    open: TimeRange[];
+    is_known: boolean;
+};
+
+export type ShownInPiece = {
+    data: ShownDatum[];
+    unsearched: string[];
+};
+
 export type SignArgs = {
     piece_id: string;
     decision: ReviewDecision;
@@ -6066,9 +6101,11 @@ export type Methods = {
     "library.idea_update": { args: IdeaUpdateArgs; result: IdeaView };
     "library.ideas": { args: IdeasArgs; result: IdeaSummary[] };
     "library.ideas_refresh": { args: IdeasRefreshArgs; result: Job };
+    "library.is_of_other_library": { args: FolderArg; result: boolean };
     "library.kanban": { args: KanbanArgs; result: KanbanColumn[] };
     "library.novelties": { args: NoveltiesArgs; result: NoveltiesView };
     "library.novelties_refresh": { args: NoveltiesRefreshArgs; result: Job };
+    "library.novelties_seen": { args: NoveltiesSeenArgs; result: boolean };
     "library.novelties_set_auto": { args: EnabledArg; result: NoveltiesView };
     "library.novelties_summary": { args: Record<string, never>; result: NoveltiesSummary };
     "library.novelty_sightings": { args: NoveltySightingsArgs; result: NoveltySighting[] };
@@ -6171,6 +6208,7 @@ export type Methods = {
     "privacy.scan_export_start": { args: ScanExportArgs; result: Job };
     "privacy.scan_frames_start": { args: ScanFramesArgs; result: Job };
     "privacy.scan_text": { args: ScanTextArgs; result: TextScanReport };
+    "privacy.shown_data": { args: PieceArg; result: ShownInPiece };
     "privacy.storage_report": { args: Record<string, never>; result: StorageReport };
     "projects.create": { args: NewProject; result: Project };
     "projects.default": { args: Record<string, never>; result: Project };

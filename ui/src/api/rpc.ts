@@ -45,7 +45,9 @@ export class RpcError extends Error {
         this.recovery = recoveryOf(error);
         this.retryable = error.retryable;
         const { remedy } = error;
-        this.remedy = remedy
+        // In a browser there is no picker for folders.
+        const isOffered = remedy && (isInWebview || !remedy.method.startsWith("dialog."));
+        this.remedy = isOffered
             ? {
                   label: remedy.label,
                   run: () => rpc(remedy.method as "library.piece_undelete", { id: remedy.id }),

@@ -1,5 +1,12 @@
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef } from "react";
-import { IconButton } from "./Button";
+import {
+    type CSSProperties,
+    type KeyboardEvent,
+    type PointerEvent,
+    useEffect,
+    useRef,
+    useState,
+} from "react";
+import { Button, IconButton } from "./Button";
 import { formatDuration } from "./format";
 import { areLettersOn } from "./letters";
 import { Menu } from "./Menu";
@@ -208,15 +215,20 @@ type Props = {
     children?: React.ReactNode;
 };
 
+// Where the film of such an address lies.
+const placeOf = (src: string | null) => src && new URL(src, window.location.href).searchParams.get("path");
+
 // The one player for every recording that the program shows.
 export function Player({ player, src, label, isSoundOnly, marks, children }: Props) {
     const media = useRef<HTMLVideoElement>(null);
     const { hasFailed } = usePlayerState(player);
+    const [attempt, setAttempt] = useState(0);
     useEffect(() => {
         player.attach(media.current);
         return () => player.attach(null);
     }, [player]);
     // Taken from the element when the player goes: the program's window would keep the film and its threads.
+    // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt loads the same film
     useEffect(() => {
         const element = media.current;
         if (!element || !src) return;
@@ -225,7 +237,7 @@ export function Player({ player, src, label, isSoundOnly, marks, children }: Pro
             element.removeAttribute("src");
             element.load();
         };
-    }, [src]);
+    }, [src, attempt]);
     return (
         <div role="group" aria-label={label} className="vm-player" onKeyDown={(event) => work(player, event)}>
             <div className={names("vm-player__picture", isSoundOnly && "vm-player__picture--none")}>
@@ -236,7 +248,13 @@ export function Player({ player, src, label, isSoundOnly, marks, children }: Pro
                     <Notice
                         tone="warn"
                         title="Esta grabación no se puede reproducir"
-                        body="El archivo no está donde se guardó, o está dañado."
+                        body={`No está donde se guardó, o está dañada. ${placeOf(src) ?? ""}`}
+                        recovery="Si ese disco no está conectado, conéctalo y vuelve a intentarlo."
+                        action={
+                            <Button size="sm" icon="refresh" onClick={() => setAttempt(attempt + 1)}>
+                                Reintentar
+                            </Button>
+                        }
                     />
                 )}
             </div>

@@ -59,8 +59,11 @@ export function useUnread(label: ReactNode, shown: string) {
 
 const namesIn = (owner: string) => Object.keys(useTexts.getState()).filter((name) => name.startsWith(owner));
 
-// The first text that could not be read there, or anywhere.
-export const unreadIn = (owner = ""): Unread | undefined => useTexts.getState()[namesIn(owner)[0]];
+// The texts that could not be read there.
+export const allUnreadIn = (owner: string) => namesIn(owner).map((name) => useTexts.getState()[name]);
+
+// The first of them, there or anywhere.
+export const unreadIn = (owner = ""): Unread | undefined => allUnreadIn(owner)[0];
 
 // Draws anew whoever asks that, once the answer may be another.
 export const useUnreadTexts = () => useTexts();

@@ -9,7 +9,7 @@ export type AddressKeys = {
     kit: "archivo";
     laminas: "mazo";
     marca: never;
-    montaje: "sesion" | "pieza" | "vista" | "momento";
+    montaje: "sesion" | "pieza" | "vista" | "momento" | "tapar";
     novedades: "area";
     perfil: "seccion";
     plato: "sesion" | "guion" | "preparar";
@@ -43,6 +43,9 @@ export const addresses = {
     // Where the film plays then.
     pieceMoment: (id: string, nanoseconds: number) =>
         viewAddress("montaje", { pieza: id, momento: (nanoseconds / 1e9).toFixed(1) }),
+    // Hides there what was found in the recording: some of it, or all that the piece shows.
+    pieceMasking: (id: string, findings: string[]) =>
+        viewAddress("montaje", { pieza: id, tapar: findings.length === 1 ? findings[0] : "todo" }),
     pieceReview: (id: string) => viewAddress("revision", { pieza: id }),
     publication: (id: string) => viewAddress("publicaciones", { pieza: id }),
     script: (id: string) => viewAddress("escritorio", { guion: id }),

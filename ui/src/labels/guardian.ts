@@ -23,6 +23,7 @@ const outcomes = {
     OFFLINE: "Sin conexión (fecha anterior conservada)",
     NOT_FOUND: "No encontrado",
     PARTIAL: "Solo OpenAlex ha respondido, que no informa de retractaciones",
+    REFUSED: "PubMed no acepta esta consulta: revisa cómo está escrita",
     SWITCHED_OFF: "Desactivada por ti",
 };
 

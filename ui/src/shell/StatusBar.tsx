@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { Link } from "react-router";
 import { isInWebview } from "../api/connection";
-import { findCloud, useCloudState, useProviders } from "../features/ai/providers";
+import { findCloud, useProviderState, useProviders } from "../features/ai/providers";
 import { activeJobs } from "../hooks/jobs";
 import { setJobsOpen, useShell } from "../hooks/program";
 import { Badge } from "../kit/Badge";
@@ -74,7 +74,7 @@ function Jobs() {
 function Cloud() {
     const offlineMode = useShell((state) => state.offlineMode);
     const { data: providers } = useProviders();
-    const state = useCloudState(findCloud(providers ?? []));
+    const state = useProviderState(findCloud(providers ?? []));
     if (!offlineMode && !providers) return null;
     return (
         <Link className="status-item" to={addresses.settings(offlineMode ? "privacidad" : "cloud")}>

@@ -61,13 +61,18 @@ function hitItem(hit: LibrarySearchHit, _: number, all: LibrarySearchHit[]): Pal
     };
 }
 
+// What was typed before is nobody's any more.
+const ASKER = crypto.randomUUID();
+
 function useLibrarySearch(query: string) {
     const [found, setFound] = useState<{ query: string; hits: LibrarySearchHit[] }>({ query: "", hits: [] });
     useEffect(() => {
         if (query.trim().length < 2) return setFound({ query, hits: [] });
         let isCurrent = true;
         const timer = setTimeout(async () => {
-            const hits = await rpc("library.search", { query, limit: MOST_FOUND }).catch(() => []);
+            const hits = await rpc("library.search", { query, limit: MOST_FOUND, asker: ASKER }).catch(
+                () => [],
+            );
             if (isCurrent) setFound({ query, hits });
         }, 120);
         return () => {

@@ -19,9 +19,9 @@ export function isReady({ config }: ProviderEntry) {
 // How the last test of each connection ended. A key that nobody has tried proves nothing.
 export const useTests = create<Record<string, "passed" | "failed" | undefined>>(() => ({}));
 
-export function useCloudState(cloud: ProviderEntry | undefined): { label: string; tone: BadgeTone } {
-    const test = useTests((tests) => tests[CLOUD]);
-    if (!cloud || !isReady(cloud)) return { label: "Sin conectar", tone: "outline" };
+export function useProviderState(provider: ProviderEntry | undefined): { label: string; tone: BadgeTone } {
+    const test = useTests((tests) => provider && tests[provider.config.id]);
+    if (!provider || !isReady(provider)) return { label: "Sin conectar", tone: "outline" };
     if (test === "passed") return { label: "Conectado", tone: "ok" };
     if (test === "failed") return { label: "La última prueba ha fallado", tone: "warn" };
     return { label: "Con clave, sin probar", tone: "outline" };

@@ -206,7 +206,7 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
             </div>
             <TextArea
                 label="Palabras clave en título o resumen (opcional)"
-                hint="En inglés, como «asthma, inhaler»: se buscan tal como las escribes, y casi todo se publica en ese idioma."
+                hint="En inglés, como «asthma, inhaled steroids»: casi todo se publica en ese idioma. Lo que hay entre dos comas se busca como una sola frase."
                 rows={2}
                 error={fault}
                 value={fields.keywords}

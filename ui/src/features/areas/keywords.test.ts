@@ -12,3 +12,10 @@ test("what doesn't fit is said before it is lost", () => {
     expect(keywordFault(["ñ".repeat(120)])).toBeUndefined();
     expect(keywordFault(["ñ".repeat(121)])).toMatch(/pasa de los 120 caracteres/);
 });
+
+test.each([
+    ['"HER2/neu" OR (ERBB2)', true],
+    ["HER2/neu, ERBB2, orphan drugs", false],
+])("a query is no keyword: %s", (text, isRefused) => {
+    expect(keywordFault(readKeywords(text)) !== undefined).toBe(isRefused);
+});

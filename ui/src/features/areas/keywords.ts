@@ -16,6 +16,9 @@ export function readKeywords(text: string) {
 export function keywordFault(keywords: string[]) {
     const long = keywords.find((keyword) => [...keyword].length > LONGEST);
     if (long) return `«${[...long].slice(0, 30).join("")}…» pasa de los ${LONGEST} caracteres.`;
+    const query = keywords.find((keyword) => /\b(AND|OR|NOT)\b|["()[\]]/.test(keyword));
+    if (query)
+        return `«${query}» se buscaría como una sola frase: sepárala con comas, sin comillas, paréntesis ni AND, OR o NOT.`;
     if (keywords.length > MOST) return `Son ${keywords.length} palabras clave, y caben ${MOST}.`;
     return undefined;
 }

@@ -107,6 +107,9 @@ function logoOf({ derived, profile }: SlideBrand) {
 
 const LOGO_HEIGHT = 512;
 
+// What its file is called in a deck's project.
+export const BRAND_LOGO = "logotipo-de-marca.png";
+
 // The theme of a deck that looks like the author's brand. Its logo becomes a picture of the deck's project.
 export async function applyBrandToTheme(
     deck: Pick<Deck, "id">,
@@ -134,7 +137,7 @@ export async function applyBrandToTheme(
             begin: () =>
                 rpc("slides.image_begin", {
                     deck_id: deck.id,
-                    original_name: "logotipo-de-marca.png",
+                    original_name: BRAND_LOGO,
                     license: logo.license,
                 }),
             commit: (args) => rpc("slides.image_commit", args),

@@ -18,6 +18,7 @@ import { Notice } from "../../kit/Notice";
 import { Spinner } from "../../kit/Progress";
 import { FindingList, foundBy } from "./FindingList";
 import { seenTogether } from "./seenTogether";
+import { useShownData } from "./shownData";
 
 const fileName = (path: string) => path.replace(/^.*[/\\]/, "");
 
@@ -138,6 +139,7 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
     const items = new Map(findings.map((item) => [item.finding, item]));
     const formats = new Set(findings.map(({ format }) => format));
     const isRecording = useIsRecording();
+    const shown = useShownData(review.piece_id);
     return (
         <>
             {review.scanning && (
@@ -156,7 +158,8 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
                 <Disclosure
                     isWanted={pending > 0}
                     summary={
-                        count(findings.length, "aviso", "avisos") + (pending === 0 ? ", ya decididos" : "")
+                        count(findings.length, "aviso", "avisos") +
+                        (pending === 0 ? ", ya decididos o tapados" : "")
                     }
                 >
                     <FindingList
@@ -165,6 +168,7 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
                         canAcceptRisk
                         scope="esta pieza"
                         describe={(finding) => describe(items.get(finding) as ExportReviewFinding)}
+                        whyNoMask={shown.whyCovered}
                         onMask={(chosen) => {
                             const wanted = chosen.map((finding) => items.get(finding) as ExportReviewFinding);
                             const [first, ...others] = wanted;
@@ -184,10 +188,9 @@ function Review({ review, onMask }: { review: ExportPrivacyReview; onMask: Props
             )}
             {review.pending > 0 && formats.size > 1 && (
                 <p className="findings-disclaimer">
-                    Los avisos van por formato: el encuadre cambia de uno a otro, así que el mismo dato visto
-                    en dos formatos son dos avisos. La máscara de cada aviso se calcula sobre el formato en
-                    que se vio; en otro formato puede no coincidir con el dato, y por eso cada formato se
-                    reescanea al exportarlo.
+                    Los avisos van por formato: el mismo dato visto en dos formatos son dos avisos. La máscara
+                    se pone sobre la imagen grabada y la acompaña en todos; aun así, cada formato se reescanea
+                    al exportarlo.
                 </p>
             )}
             {scans.map((scan) => (
@@ -211,7 +214,7 @@ function useScanStates() {
 
 type Props = {
     pieceId: string;
-    // Hides in the edit what was found in one place, and says of the findings that they are hidden.
+    // Hides in the edit what was found in one place.
     onMask: (items: ExportReviewFinding[]) => Promise<unknown>;
 };
 
@@ -220,7 +223,7 @@ export function ExportReviewPanel({ pieceId, onMask }: Props) {
     const review = useMethod(
         "privacy.export_review",
         { piece_id: pieceId },
-        { changes: ["privacy_finding", "export"] },
+        { changes: ["privacy_finding", "export", "edl"] },
     );
     const states = useScanStates();
     // biome-ignore lint/correctness/useExhaustiveDependencies: the states say when there is something new

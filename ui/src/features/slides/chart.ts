@@ -1,5 +1,5 @@
 import type { ChartSeries, ElementContent } from "../../api/contracts";
-import { mixColor } from "./colours";
+import { colourDistance, mixColor } from "./colours";
 import { colourOf, guide, type Place, type SlideContext } from "./context";
 import type { Primitive, Rect } from "./primitives";
 
@@ -35,17 +35,40 @@ export function chartTicks(low: number, high: number) {
     return { ticks, decimals: decimalsOf(step) };
 }
 
-export function paletteOf({ theme, background }: SlideContext) {
+// For series that the theme's own colours can't tell apart.
+const OTHER_COLOURS = [
+    "#0072B2",
+    "#E69F00",
+    "#009E73",
+    "#CC79A7",
+    "#56B4E9",
+    "#D55E00",
+    "#F0E442",
+    "#8C564B",
+];
+// Between two colours that everybody tells apart at a glance, and of a bar from the slide.
+const APART = 0.18;
+
+// One colour for each series. The theme's come first, as far as they differ from those before them for everybody.
+export function paletteOf({ theme, background }: SlideContext, series: number) {
     const { accent, muted, text } = theme;
-    const colours = [
+    const candidates = [
         accent,
         muted,
         mixColor(accent, background, 0.5),
         text,
         mixColor(muted, background, 0.5),
         mixColor(accent, text, 0.5),
+        ...OTHER_COLOURS,
     ];
-    return [...new Set(colours), ...colours];
+    const palette = [accent];
+    const nearest = (colour: string) =>
+        Math.min(...[background, ...palette].map((other) => colourDistance(colour, other)));
+    while (palette.length < series) {
+        const farthest = candidates.reduce((one, other) => (nearest(other) > nearest(one) ? other : one));
+        palette.push(candidates.find((colour) => nearest(colour) > APART) ?? farthest);
+    }
+    return palette;
 }
 
 export const hasData = ({ categories, series }: Chart) =>
@@ -62,14 +85,14 @@ type Legend = { series: ChartSeries[]; palette: string[]; color: string };
 // Says which colour is which. Gives its height.
 function drawLegend({ pen, context, size, x, y, w }: Place, { series, palette, color }: Legend) {
     if (series.length < 2) return 0;
-    let [left, top] = [x, y];
+    let [left, top, foot] = [x, y, y];
     for (const [index, { name }] of series.entries()) {
         const text = name.trim() || `Serie ${index + 1}`;
-        const width = pen.fonts.measure(text, context.body, size);
+        const width = Math.min(pen.fonts.measure(text, context.body, size) + 1, w - 1.4 * size);
         const room = 2.4 * size + width;
-        if (left > x && left + room > x + w) {
+        if (left > x && left + room - size > x + w) {
             left = x;
-            top += 1.5 * size;
+            top = foot;
         }
         pen.draw({
             t: "rect",
@@ -79,19 +102,20 @@ function drawLegend({ pen, context, size, x, y, w }: Place, { series, palette, c
             h: 0.75 * size,
             fill: palette[index],
         });
-        pen.text({
+        const height = pen.text({
             x: left + 1.4 * size,
             y: top,
-            w: width + 1,
+            w: width,
             text,
             font: context.body,
             size,
             color,
             pitch: 1.5,
         });
+        foot = Math.max(foot, top + height);
         left += room;
     }
-    return top - y + 1.8 * size;
+    return foot - y + 0.3 * size;
 }
 
 export function layoutChart(chart: Chart, place: Place) {
@@ -118,7 +142,7 @@ export function layoutChart(chart: Chart, place: Place) {
     }
 
     const { categories, series } = chart;
-    const palette = paletteOf(context);
+    const palette = paletteOf(context, series.length);
     const v = 0.8 * n;
     cursor += drawLegend({ ...place, y: cursor, size: v }, { series, palette, color });
 
@@ -130,13 +154,17 @@ export function layoutChart(chart: Chart, place: Place) {
     const [low, high] = [Math.min(0, ...values), Math.max(0, ...values)];
     const { ticks, decimals } = chartTicks(low, high === low ? low + 1 : high);
     const unit = chart.unit.trim();
-    const tickTexts = ticks.map((tick) => `${formatChartNumber(tick, decimals)}${unit && ` ${unit}`}`);
     const widthOf = (text: string) => pen.fonts.measure(text, body, v);
     const widest = (texts: string[]) => Math.max(...texts.map(widthOf));
+    const tickNumbers = ticks.map((tick) => formatChartNumber(tick, decimals));
+    // A long unit stands above the axis once, and not beside each of its values.
+    const isUnitApart = widthOf(unit) > 0.12 * w;
+    const tickTexts = tickNumbers.map((text) => (unit && !isUnitApart ? `${text} ${unit}` : text));
+    if (isUnitApart)
+        cursor += pen.text({ x, y: cursor, w, text: unit, font: body, size: v, color: theme.muted });
 
     const isLying = chart.chart === "HORIZONTAL_BAR";
-    const within = (room: number) => categories.map((name) => shortened(name, room, widthOf));
-    const left = x + widest(isLying ? within(0.3 * w) : tickTexts) + 0.6 * v;
+    const left = x + (isLying ? Math.min(0.3 * w, widest(categories)) : widest(tickTexts)) + 0.6 * v;
     const right = x + w - (isLying ? widest(tickTexts) / 2 : 0.4 * v);
     // For the values above the highest bar, and below the lowest.
     const room = isLabelled(chart) ? 1.1 * v : 0;
@@ -144,8 +172,20 @@ export function layoutChart(chart: Chart, place: Place) {
     const top = cursor + 0.4 * v + room;
     const bottom = y + h - noteHeight - 1.9 * v - below;
     const plot = { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
-    const names = within(isLying ? 0.3 * w : plot.w / categories.length);
+    // Of names that would stand upon each other, or have no room for a word, only some are written.
+    const band = (isLying ? plot.h : plot.w) / categories.length;
+    const step = Math.ceil((isLying ? LINE * v : Math.min(widest(categories), 4 * v) + 0.4 * v) / band);
+    const roomOf = (index: number) => {
+        const middle = left + band * (index + 0.5);
+        return isLying ? 0.3 * w : Math.min(step * band - 0.4 * v, 2 * (middle - x), 2 * (x + w - middle));
+    };
+    const names = everyOther(
+        categories.map((name, index) => shortened(name, roomOf(index), widthOf)),
+        step,
+    );
     if (names.some((name, index) => name !== categories[index])) pen.report("CUT_NAMES");
+    const gap = (isLying ? plot.w : plot.h) / Math.max(1, ticks.length - 1);
+    const marks = everyOther(tickTexts, Math.ceil((isLying ? widest(tickTexts) + 0.5 * v : LINE * v) / gap));
     pen.check({ text: [...categories, ...tickTexts].join(" "), font: body, size: v, color, area: plot });
 
     const [first, last] = [ticks[0], ticks[ticks.length - 1]];
@@ -159,7 +199,7 @@ export function layoutChart(chart: Chart, place: Place) {
         pen.draw(isLying ? upright(plot, at, grid) : level(plot, at, grid));
         pen.label({
             ...label,
-            text: tickTexts[index],
+            text: marks[index],
             color: theme.muted,
             ...(isLying
                 ? { x: at, y: plot.y + plot.h + 0.4 * v + ascent, anchor: "middle" }
@@ -177,6 +217,12 @@ export function layoutChart(chart: Chart, place: Place) {
     if (note) pen.text({ ...noteLook, y: y + h - noteHeight + 0.4 * v });
     return h;
 }
+
+const LINE = 1.1;
+
+// With a step of 3, the first of each three texts. The others are empty.
+const everyOther = (texts: string[], step: number) =>
+    texts.map((text, index) => (index % step > 0 ? "" : text));
 
 type Line = { stroke: string; strokeWidth: number };
 
@@ -223,6 +269,7 @@ function drawUpright(place: Place, layout: Layout) {
     const { pen, size: n } = place;
     const { categories, series } = chart;
     const v = label.size;
+    const bars: Bar[] = [];
     const band = plot.w / categories.length;
     const heightOf = (value: number) => plot.y + plot.h * (1 - share(value));
     const middleOf = (index: number) => plot.x + band * (index + 0.5);
@@ -236,7 +283,7 @@ function drawUpright(place: Place, layout: Layout) {
             anchor: "middle",
         });
     for (const [index, { values }] of series.entries()) {
-        const stroke = palette[index] ?? color;
+        const stroke = palette[index];
         if (chart.chart === "LINE") {
             drawLine(
                 place,
@@ -251,19 +298,48 @@ function drawUpright(place: Place, layout: Layout) {
             if (value === null) continue;
             const [top, foot] = [heightOf(Math.max(0, value)), heightOf(Math.min(0, value))];
             const x = plot.x + band * (at + 0.15) + width * index;
-            const bar = { x, y: top, w: 0.92 * width, h: Math.max(1, foot - top) };
-            pen.draw({ t: "rect", ...bar, fill: stroke });
-            if (isLabelled(chart))
-                pen.label({
-                    ...label,
-                    x: x + bar.w / 2,
-                    y: value >= 0 ? top - 0.25 * v : top + bar.h + 0.85 * v,
-                    text: formatChartNumber(value),
-                    color,
-                    anchor: "middle",
-                });
+            bars.push({ x, y: top, w: 0.92 * width, h: Math.max(1, foot - top), value, fill: stroke });
         }
     }
+    const values = isLabelled(chart) ? valuesOf(bars, place, label) : [];
+    for (const { value, ...bar } of bars) pen.draw({ t: "rect", ...bar });
+    for (const { text, area, size } of values)
+        pen.label({ ...label, size, x: area.x, y: area.y + area.h, text, color });
+}
+
+type Bar = Rect & { value: number; fill: string };
+
+const SMALLER = [1, 0.85, 0.7];
+
+const touch = (one: Rect, other: Rect, gap: number) =>
+    one.x < other.x + other.w + gap &&
+    one.x + one.w + gap > other.x &&
+    one.y < other.y + other.h &&
+    one.y + one.h > other.y;
+
+// Each bar's value, whole and at its end, in the largest letters in which none meets another or a bar. A chart in which
+// that can't be says none of them.
+function valuesOf(bars: Bar[], { pen, x, w }: Place, { font, size: usual }: Layout["label"]) {
+    for (const share of SMALLER) {
+        const size = share * usual;
+        const { ascent } = pen.fonts.metrics(font, size);
+        const values = bars.map((bar) => {
+            const text = formatChartNumber(bar.value);
+            const width = pen.fonts.measure(text, font, size);
+            const y = bar.value >= 0 ? bar.y - 0.25 * size - ascent : bar.y + bar.h + 0.15 * size;
+            return { text, size, bar, area: { x: bar.x + (bar.w - width) / 2, y, w: width, h: ascent } };
+        });
+        const isWhole = values.every(
+            ({ area, bar }, index) =>
+                area.x >= x &&
+                area.x + area.w <= x + w &&
+                bars.every((other) => other === bar || !touch(area, other, 0)) &&
+                values.slice(0, index).every((other) => !touch(area, other.area, 0.3 * size)),
+        );
+        if (isWhole) return values;
+    }
+    pen.report("NO_VALUES");
+    return [];
 }
 
 // A missing value ends the line; the next one begins another.

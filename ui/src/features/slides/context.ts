@@ -3,10 +3,17 @@ import { mixColor } from "./colours";
 import { type FontKey, fontKeyFor, type SlideFonts } from "./fonts";
 import type { Pen, Rect } from "./primitives";
 
+type SlideImage = {
+    width: number;
+    height: number;
+    // What stands there, seen from far away. The part is in fractions of the picture.
+    coloursIn?: (part: Rect) => string[];
+};
+
 // What slides show that isn't part of the deck.
 export type SlideResources = {
     // By path, with the size in which they are shown: phones store upright photos lying down.
-    images: Map<string, { width: number; height: number }>;
+    images: Map<string, SlideImage>;
     sources: Map<string, SourceRecord>;
     conflicts: ConflictDisclosure[];
 };

@@ -45,6 +45,9 @@ const lenders: Record<FontKey, LetterFont[]> = {
     mono: ["sans", "signs"],
 };
 
+// Arabic, Hebrew and their like: letter by letter from the left, they would stand backwards and unjoined.
+const RUNS_LEFT = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
+
 const LETTERS = /\P{M}\p{M}*|\p{M}+/gu;
 
 // The width of a line is the sum of its letters' widths, without kerning or ligatures, on the screen as in all files.
@@ -101,7 +104,8 @@ export class SlideFonts {
         const chosen = [font, ...lenders[font]].find((one) => this.#canDraw(text, one)) ?? font;
         // Without a glyph it is as wide as the empty box that stands for it, more or less.
         const width = this.faces[chosen].widthOf(text.codePointAt(0) ?? 0) ?? 0.6;
-        return { text, font: chosen, width, isMissing: !this.#canDraw(text, chosen) };
+        const isMissing = RUNS_LEFT.test(text) || !this.#canDraw(text, chosen);
+        return { text, font: chosen, width, isMissing };
     }
 }
 

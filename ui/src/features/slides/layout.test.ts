@@ -214,9 +214,9 @@ test("a text is told what it stands on", () => {
     });
     const text: ElementContent = { type: "TEXT", text: "a ".repeat(150), style: style() };
     const { texts } = layout([shape("#111111"), shape(null), text, shape("#222222")]);
-    expect(texts.map(({ background }) => background)).toEqual(["#111111", "#FFFFFF"]);
+    expect(texts.flatMap(({ backgrounds }) => backgrounds)).toEqual(["#111111", "#FFFFFF"]);
     const callout = layout([{ type: "CALLOUT", label: "", text: "x", tone: "ACCENT", style: style() }]);
-    expect(callout.texts[0]).toMatchObject({ color: "#FFFFFF", background: "#123456" });
+    expect(callout.texts[0]).toMatchObject({ color: "#FFFFFF", backgrounds: ["#123456"] });
 });
 
 test("what is exported has nothing but content, and closes the gaps of hidden slides", () => {

@@ -10,8 +10,8 @@ export type SlideText = {
     font: FontKey;
     size: number;
     color: string;
-    // What it stands on.
-    background: string;
+    // What it stands on, seen from far away: one colour, or those of a picture.
+    backgrounds: string[];
     // Nothing for the footer and the page number.
     elementId: string | null;
     area: Rect;
@@ -30,6 +30,8 @@ export type LaidOutSlide = {
     sizes: Record<string, number>;
     // Where each stands.
     boxes: Record<string, Rect>;
+    // The height that each would take, as a part of the slide's.
+    needs: Record<string, number>;
 };
 
 const SMALLEST = 0.6;
@@ -40,7 +42,7 @@ const TOLERANCE = 0.5;
 const flows = ({ content }: SlideElement) => !["FIGURE", "CHART", "SHAPE"].includes(content.type);
 
 function covers(primitive: Primitive, x: number, y: number) {
-    if (primitive.t === "rect")
+    if (primitive.t === "rect" || primitive.t === "image")
         return (
             x >= primitive.x &&
             x <= primitive.x + primitive.w &&
@@ -51,13 +53,29 @@ function covers(primitive: Primitive, x: number, y: number) {
     return ((x - primitive.cx) / primitive.rx) ** 2 + ((y - primitive.cy) / primitive.ry) ** 2 <= 1;
 }
 
-// The last filled shape under the middle of the text.
-function backgroundOf({ area }: PlacedText, below: Primitive[], background: string) {
+// The last picture or filled shape under the middle of the text.
+function backgroundsOf(
+    { area }: PlacedText,
+    below: Primitive[],
+    { background, res }: Pick<SlideContext, "background" | "res">,
+) {
     const [x, y] = [area.x + area.w / 2, area.y + area.h / 2];
     const under = below.findLast(
-        (primitive) => "fill" in primitive && primitive.fill && covers(primitive, x, y),
+        (primitive) =>
+            (primitive.t === "image" || ("fill" in primitive && primitive.fill)) && covers(primitive, x, y),
     );
-    return under && "fill" in under && under.fill ? under.fill : background;
+    if (under?.t === "image") {
+        const [left, top] = [Math.max(area.x, under.x), Math.max(area.y, under.y)];
+        const part = {
+            x: under.sx + ((left - under.x) / under.w) * under.sw,
+            y: under.sy + ((top - under.y) / under.h) * under.sh,
+            w: ((Math.min(area.x + area.w, under.x + under.w) - left) / under.w) * under.sw,
+            h: ((Math.min(area.y + area.h, under.y + under.h) - top) / under.h) * under.sh,
+        };
+        const colours = res.images.get(under.path)?.coloursIn?.(part) ?? [];
+        if (colours.length > 0) return colours;
+    }
+    return [under && "fill" in under && under.fill ? under.fill : background];
 }
 
 // In the upper corner of every slide. Nothing without a logo.
@@ -168,6 +186,7 @@ export function layoutSlide(
         issues: [],
         sizes: {},
         boxes: {},
+        needs: {},
     };
     const logo = logoBox(context, format);
     const add = (pen: Pen, elementId: string | null) => {
@@ -176,13 +195,14 @@ export function layoutSlide(
         for (const text of pen.texts) {
             const under = laidOut.prims.slice(0, below + text.above);
             const { above: _, ...seen } = text;
-            laidOut.texts.push({ ...seen, background: backgroundOf(text, under, background), elementId });
+            laidOut.texts.push({ ...seen, backgrounds: backgroundsOf(text, under, context), elementId });
         }
     };
     for (const element of cleanSlide(slide).elements) {
-        const { box, pen, size } = placeElement(element, context, logo);
+        const { box, pen, size, excess } = placeElement(element, context, logo);
         laidOut.sizes[element.id] = size;
         laidOut.boxes[element.id] = box;
+        laidOut.needs[element.id] = (box.h + excess) / format.height;
         for (const issue of pen.issues) laidOut.issues.push({ elementId: element.id, ...issue });
         add(pen, element.id);
     }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { mediaUrl } from "../../api/connection";
 import type { Deck } from "../../api/contracts";
+import type { Rect } from "./primitives";
 
 // How large a picture is needed.
 type Wanted = { path: string; width: number; height: number };
@@ -11,6 +12,24 @@ export type LoadedPicture = {
     width: number;
     height: number;
 };
+
+const [ACROSS, DOWN] = [8, 4];
+
+export function coloursIn({ canvas }: LoadedPicture, { x, y, w, h }: Rect) {
+    const small = document.createElement("canvas");
+    [small.width, small.height] = [ACROSS, DOWN];
+    const context = small.getContext("2d", { willReadFrequently: true });
+    if (!context) return [];
+    const { width, height } = canvas;
+    context.drawImage(canvas, x * width, y * height, w * width, h * height, 0, 0, ACROSS, DOWN);
+    const { data } = context.getImageData(0, 0, ACROSS, DOWN);
+    return Array.from({ length: ACROSS * DOWN }, (_, index) =>
+        [...data.slice(4 * index, 4 * index + 3)].reduce(
+            (colour, channel) => colour + channel.toString(16).padStart(2, "0"),
+            "#",
+        ),
+    );
+}
 
 const LOGO_HEIGHT = 0.06;
 

@@ -80,6 +80,7 @@ export type IssueKind =
     | "MISSING_SOURCE"
     | "EMPTY_CHART"
     | "CUT_NAMES"
+    | "NO_VALUES"
     | "NO_COI_DECLARED"
     | "SHRUNK"
     | "OVERFLOW"

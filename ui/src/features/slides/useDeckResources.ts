@@ -6,7 +6,7 @@ import { useMethod } from "../../hooks/useMethod";
 import { useStable } from "../../hooks/useStable";
 import type { SlideResources } from "./context";
 import type { Pictures } from "./draw";
-import { useDeckPictures } from "./pictures";
+import { coloursIn, useDeckPictures } from "./pictures";
 
 const none: never[] = [];
 
@@ -83,7 +83,12 @@ export function useDeckResources(deck: Deck): DeckResources {
     return useMemo(
         () => ({
             res: {
-                images: new Map([...loaded].map(([path, { width, height }]) => [path, { width, height }])),
+                images: new Map(
+                    [...loaded].map(([path, picture]) => [
+                        path,
+                        { ...picture, coloursIn: (part) => coloursIn(picture, part) },
+                    ]),
+                ),
                 sources: new Map(sources.map((source) => [source.id, source])),
                 conflicts,
             },

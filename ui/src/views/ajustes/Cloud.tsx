@@ -1,6 +1,6 @@
 import { Link } from "react-router";
 import type { TaskRoute } from "../../api/contracts";
-import { CLOUD, findCloud, useCloudState, useProviders, useTaskRoutes } from "../../features/ai/providers";
+import { CLOUD, findCloud, useProviderState, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { Badge } from "../../kit/Badge";
 import { buttonClass } from "../../kit/Button";
 import { Icon } from "../../kit/Icon";
@@ -15,7 +15,7 @@ import { ProviderAccess } from "./ProviderAccess";
 function Connection() {
     const providers = useProviders();
     const cloud = findCloud(providers.data ?? []);
-    const state = useCloudState(cloud);
+    const state = useProviderState(cloud);
     return (
         <Panel
             title={

@@ -16,11 +16,10 @@ const SHORTEST_KEY = 8;
 
 type KeyFormProps = { provider: ProviderEntry["config"]; onDone: () => void };
 
-function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormProps) {
+function KeyForm({ provider: { id, label, base_url: address, has_key: hasKey }, onDone }: KeyFormProps) {
     const [key, setKey] = useState("");
     const save = useAction(async () => {
         await rpc("ai.key_set", { provider_id: id, key });
-        useTests.setState({ [id]: undefined });
         notify.ok("Clave guardada", "Queda en el almacén de secretos del sistema; no se volverá a mostrar.");
         onDone();
     });
@@ -38,7 +37,7 @@ function KeyForm({ provider: { id, label, has_key: hasKey }, onDone }: KeyFormPr
             <Input
                 type="password"
                 label={`Clave de ${label}`}
-                hint="Se guarda en el llavero del sistema operativo. No se muestra, no se exporta y no aparece en registros."
+                hint={`Solo se envía a ${address}. Se guarda en el llavero del sistema operativo. No se muestra, no se exporta y no aparece en registros.`}
                 autoComplete="off"
                 spellCheck={false}
                 ref={takeFocus}
@@ -101,8 +100,10 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
             `${config.label} (${labelOf(aiTiers, result.model)}) respondió en ${result.latency_ms} ms.`,
         );
     }
-    // Another key stands there, or none.
+    // Another key stands there, or none, and nobody has tried it.
     function closeKey() {
+        useTests.setState({ [id]: undefined });
+        setLast(null);
         test.forgetFailure();
         setIsKeyOpen(false);
         keyButton.current?.focus();

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { AiTask, ProviderEntry, TaskRoute } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
-import { CLOUD, isReady, useProviders, useTaskRoutes } from "../../features/ai/providers";
+import { CLOUD, isReady, useProviderState, useProviders, useTaskRoutes } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useShell } from "../../hooks/program";
 import { holdForm } from "../../hooks/unsaved";
@@ -25,7 +25,8 @@ import { ProviderEditor } from "./ProviderEditor";
 import { formOf, newForm, PROVIDER_FORM, type ProviderForm } from "./providerForm";
 
 function StateBadge({ provider }: { provider: ProviderEntry }) {
-    if (isReady(provider)) return <Badge tone="ok">Listo</Badge>;
+    const { label, tone } = useProviderState(provider);
+    if (isReady(provider)) return <Badge tone={tone}>{label}</Badge>;
     return (
         <Badge tone={provider.config.enabled ? "warn" : "outline"}>
             {provider.config.enabled ? "Falta la clave" : "Desactivado"}

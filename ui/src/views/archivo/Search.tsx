@@ -82,6 +82,8 @@ function Hit({ hit, all }: { hit: LibrarySearchHit; all: LibrarySearchHit[] }) {
 }
 
 const MOST_FOUND = 60;
+// What was typed before is nobody's any more.
+const ASKER = crypto.randomUUID();
 
 export function Search() {
     const [query, setQuery] = useKept("búsqueda", "");
@@ -115,6 +117,7 @@ export function Search() {
                   status: (status || null) as WorkflowStatus | null,
                   tag: tag || null,
                   limit: MOST_FOUND,
+                  asker: ASKER,
               }
             : null,
         { changes: ["piece", "project", "script", "session", "transcript", "source", "idea", "claim"] },

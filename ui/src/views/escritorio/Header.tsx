@@ -15,6 +15,8 @@ import { tooltip } from "../../kit/Tooltip";
 import { pieceKinds } from "../../labels/pieces";
 import { scriptStatuses } from "../../labels/scripts";
 import { useDesk } from "./desk";
+import { FoundBeside } from "./panel/Analysis";
+import { titlesOf } from "./places";
 import { useFoundData } from "./useFoundData";
 import type { OpenScriptState } from "./useOpenScript";
 import type { ScriptActions } from "./useScriptActions";
@@ -95,9 +97,9 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
             <ConfirmDialog
                 open={isAsking}
                 title={
-                    critical.length > 0
-                        ? "¿Aprobar el guion con posibles datos personales?"
-                        : "¿Aprobar el guion aunque cita un estudio retractado?"
+                    critical.length === 0 && lost.data?.length
+                        ? "¿Aprobar el guion aunque cita un estudio retractado?"
+                        : "¿Aprobar el guion con posibles datos personales?"
                 }
                 confirmLabel="Aprobar"
                 onConfirm={() => {
@@ -111,6 +113,11 @@ export function HeaderActions({ actions, commands }: ActionsProps) {
                         «{sentence}» se apoya en «{source}», retractado o retirado.
                     </p>
                 ))}
+                <FoundBeside
+                    texts={titlesOf(script)}
+                    title="Un título lleva posibles datos personales"
+                    where="Lo lee quien recibe el guion"
+                />
                 <FindingList
                     findings={critical}
                     canAcceptRisk

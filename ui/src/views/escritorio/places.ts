@@ -7,6 +7,12 @@ type Passage = { id: string; text: string; start: number; indent: number };
 
 export type SpokenText = { text: string; passages: Passage[] };
 
+// Those that readers of the script see above it and above its scenes.
+export const titlesOf = ({ title, scenes }: Pick<Script, "title" | "scenes">) => [
+    title,
+    ...scenes.map((scene) => scene.title),
+];
+
 // What is analysed: the blocks, without notes to improvise, each a paragraph. Places in it count characters.
 export function spokenText({ scenes }: Pick<Script, "scenes">): SpokenText {
     const passages: Passage[] = [];

@@ -4,7 +4,8 @@ import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { useOnward } from "../../hooks/useOnward";
 import { addresses } from "../../labels/addresses";
-import { spokenText } from "./places";
+import { textSeparator } from "../../labels/privacy";
+import { spokenText, titlesOf } from "./places";
 import type { OpenScriptState } from "./useOpenScript";
 
 const done: Record<ScriptStatus, string> = {
@@ -37,11 +38,14 @@ export function useScriptActions(
     // too.
     const approve = useAction(async (ask: () => void) => {
         await flush();
-        const { text } = spokenText(await rpc("store.script", { id }));
+        const script = await rpc("store.script", { id });
+        const { text } = spokenText(script);
         const subject = { subject_type: "script", subject_id: id };
         const found = text && (await rpc("privacy.scan_text", { ...subject, text, persist: true }));
+        const titles = titlesOf(script).join(textSeparator);
+        const above = await rpc("privacy.scan_text", { ...subject, text: titles });
         const lost = await rpc("editorial.lost_support", { id });
-        if ((found && found.critical_pending > 0) || lost.length > 0) ask();
+        if ((found && found.critical_pending > 0) || above.critical_pending > 0 || lost.length > 0) ask();
         else await setStatus.run("APPROVED");
     });
 

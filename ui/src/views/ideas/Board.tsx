@@ -27,9 +27,10 @@ type RowProps = {
     // Of the button that opens it.
     onShown?: RefCallback<HTMLElement>;
     onOpen: () => void;
+    onClose: () => void;
 };
 
-function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
+function Row({ idea, isOpen, onShown, onOpen, onClose }: RowProps) {
     const { score } = idea;
     const facts = [
         ideaOrigins[idea.origin],
@@ -56,7 +57,8 @@ function Row({ idea, isOpen, onShown, onOpen }: RowProps) {
                     ref={onShown}
                     className="ideas-open"
                     aria-current={isOpen || undefined}
-                    onClick={onOpen}
+                    // The arrows have opened it already for whoever presses Enter there.
+                    onClick={({ detail: clicks }) => (isOpen && clicks > 0 ? onClose() : onOpen())}
                 >
                     {idea.title}
                 </button>
@@ -174,6 +176,7 @@ export function Board() {
         }
     });
 
+    const isUnfiltered = filters.status === "NEW" && !filters.line && !filters.origin;
     const show = (id: string | null) => address.put({ idea: id }, { replace: true });
 
     // The idea whose button gets the focus as soon as it is there. That takes a while in a long list, and a new order
@@ -246,12 +249,10 @@ export function Board() {
                             <Empty
                                 icon="bulb"
                                 title={
-                                    filters.status === "NEW"
-                                        ? "No hay ideas nuevas"
-                                        : "No hay ideas con estos filtros."
+                                    isUnfiltered ? "No hay ideas nuevas" : "No hay ideas con estos filtros."
                                 }
                                 body={
-                                    filters.status === "NEW" &&
+                                    isUnfiltered &&
                                     "Pulsa «Actualizar» para consultar tus líneas editoriales, o añade tú una duda de tu audiencia, una guía o un tema propio. Vellamor no inventa tendencias: solo propone lo que puede enlazar a un origen."
                                 }
                             />
@@ -270,7 +271,8 @@ export function Board() {
                                         idea={idea}
                                         isOpen={idea.id === open}
                                         onShown={idea.id === open ? keepFocus : undefined}
-                                        onOpen={() => show(idea.id === open ? null : idea.id)}
+                                        onOpen={() => show(idea.id)}
+                                        onClose={() => show(null)}
                                     />
                                 )}
                             </VirtualList>

@@ -31,6 +31,7 @@ const tabs = [
 function tell({
     created,
     duplicates_skipped: known,
+    feeds_ok: asked,
     feeds_failed: failed,
     feeds_skipped: unreachable,
     offline,
@@ -40,6 +41,7 @@ function tell({
     const all = messages.join(". ");
     if (offline) notify.warn("Sin conexión: solo se han revisado fuentes locales", messages.at(-1));
     else if (failed + unreachable > 0) notify.warn(found, all);
+    else if (asked === 0) notify.info("No había nada que consultar", all);
     else notify.ok("Ideas actualizadas", [found, all].filter(Boolean).join(". "));
 }
 

@@ -1,6 +1,6 @@
 import { Link } from "react-router";
 import { useMethod } from "../../hooks/useMethod";
-import { formatDate } from "../../kit/format";
+import { count, formatDate } from "../../kit/format";
 import { Panel } from "../../kit/Page";
 import { Spinner } from "../../kit/Progress";
 import { viewAddress } from "../../labels/addresses";
@@ -45,6 +45,10 @@ export function Novelties() {
                             <dd className="mono">{data.guidelines}</dd>
                         </div>
                         <div>
+                            <dt>Sin ver</dt>
+                            <dd className="mono">{data.unseen}</dd>
+                        </div>
+                        <div>
                             <dt>Última actualización</dt>
                             <dd>
                                 {data.last_success_at
@@ -56,6 +60,8 @@ export function Novelties() {
                     <p className="muted">
                         {data.areas.length.toLocaleString("es-ES")}{" "}
                         {data.areas.length === 1 ? "área" : "áreas"}: {data.areas.join(" · ")}.
+                        {data.answered < data.searches &&
+                            ` ${data.searches - data.answered} de ${count(data.searches, "búsqueda", "búsquedas")} sin respuesta: de esas no se sabe.`}
                         {data.offline_mode && " Modo sin conexión activado: no se consultan las fuentes."}
                     </p>
                 </>

@@ -7,6 +7,14 @@ import { useForm } from "../../hooks/useForm";
 import { useMethod } from "../../hooks/useMethod";
 import { useSettled } from "../../hooks/useSettled";
 
+function warnOfFonts(missing: string[]) {
+    if (missing.length > 0)
+        notify.warn(
+            `Falta una tipografía: ${new Intl.ListFormat("es").format(missing)}`,
+            "Ya no está entre las importadas, y en su lugar se usa IBM Plex Sans. Si la vuelves a importar, elígela de nuevo.",
+        );
+}
+
 // The brand as it is being edited, with what is stored of it.
 export function useBrand() {
     const stored = useMethod(
@@ -20,17 +28,19 @@ export function useBrand() {
         (kit: BrandKit, before: BrandKit) => rpc("brand.save", { kit, before }),
     );
     const undo = useAction(async () => {
-        await rpc("brand.undo", {});
+        const { missing_fonts: missing } = await rpc("brand.undo", {});
         await stored.refetch();
         notify.ok(
             "Guardado deshecho",
             "La marca vuelve a la versión anterior. Puedes restaurar cualquier versión desde el historial.",
         );
+        warnOfFonts(missing);
     });
     const restore = useAction(async (version: number) => {
-        await rpc("brand.restore", { version });
+        const { missing_fonts: missing } = await rpc("brand.restore", { version });
         await stored.refetch();
         notify.ok(`Versión ${version} restaurada`, "El estado anterior queda guardado como otra versión.");
+        warnOfFonts(missing);
     });
     return { stored, form, undo, restore };
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import type { EditDecisionList, SessionOverview } from "../../api/contracts";
 import { useCommands } from "../../hooks/commands";
+import { useAction } from "../../hooks/useAction";
 import { useAddress } from "../../hooks/useAddress";
 import { useKept } from "../../hooks/useKept";
 import { useParts } from "../../hooks/useParts";
@@ -12,6 +13,7 @@ import { useAssistant } from "./assistant/useAssistant";
 import { commands } from "./commands";
 import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
+import { maskAsked } from "./editing/maskFindings";
 import type { OpenList } from "./editing/openList";
 import { useMeaning } from "./editing/useMeaning";
 import { keepFocus } from "./inspector/handFocus";
@@ -51,6 +53,14 @@ export function Editor({ open, overview, actions }: Props) {
         player.seek(Number(moment) * 1e9 || 0);
         address.put({ momento: null }, { replace: true });
     }, [player, moment]);
+    const asked = address.get("tapar");
+    const cover = useAction((finding: string) => maskAsked(open, overview.session, player, finding));
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link that was followed
+    useEffect(() => {
+        if (asked === null) return;
+        address.put({ tapar: null }, { replace: true });
+        void cover.run(asked);
+    }, [asked]);
     useMeaning(open);
     useParts(open.list, itemsOf);
     const assistant = useAssistant(open);

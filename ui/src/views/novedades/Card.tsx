@@ -99,9 +99,15 @@ function Detail({ sources, reasons }: DetailProps) {
 
 export const useOpenCard = () => useKept<string | null>("ficha abierta", null);
 
-type Props = { item: NoveltyItem; view: NoveltiesView; refetch: () => Promise<unknown> };
+type Props = {
+    item: NoveltyItem;
+    // Since the last visit.
+    isNew: boolean;
+    view: NoveltiesView;
+    refetch: () => Promise<unknown>;
+};
 
-export function Card({ item, view, refetch }: Props) {
+export function Card({ item, isNew, view, refetch }: Props) {
     const { idea_id: idea } = item;
     const [source] = item.source_ids;
     const reasons = reasonsOf(item, view);
@@ -128,6 +134,11 @@ export function Card({ item, view, refetch }: Props) {
                 {item.doi && <span className="mono">doi:{item.doi}</span>}
             </p>
             <p className="novedades-badges">
+                {isNew && (
+                    <Badge tone="accent" icon="bell">
+                        Nuevo
+                    </Badge>
+                )}
                 <NoticeBadges notices={item.notices} />
                 {publicationTypesOf(item).map((type) => (
                     <Badge tone="outline" key={type}>

@@ -28,8 +28,10 @@ const description =
     "Artículos y guías recientes de tus áreas, traídos por estrategias de búsqueda que puedes ver y cambiar.";
 const LONGEST_SEARCH = 10 * 60_000;
 
-// Of a search that leaves out nothing but services that can't be reached.
-function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: found }: NoveltiesOutcome) {
+// Of a search that leaves out nothing but services that can't be reached. Those that nobody has looked at may have come
+// by an earlier one.
+function tell(outcome: NoveltiesOutcome, unseen: number) {
+    const { offline, ok, failed, skipped, rate_limited: limited, new_items: found } = outcome;
     if (offline)
         return notify.warn(
             "Sin conexión",
@@ -46,22 +48,24 @@ function tell({ offline, ok, failed, skipped, rate_limited: limited, new_items: 
     notify.ok(
         found > 0
             ? count(found, "novedad nueva", "novedades nuevas")
-            : silent > 0
-              ? "Sin novedades nuevas en las fuentes que han respondido"
-              : "Sin novedades nuevas desde la última consulta",
+            : unseen > 0
+              ? `Nada más: sigues teniendo ${count(unseen, "novedad", "novedades")} desde tu última visita`
+              : silent > 0
+                ? "Sin novedades nuevas en las fuentes que han respondido"
+                : "Sin novedades nuevas desde la última consulta",
         silent > 0 ? `${asked}; ${missing} (mira los avisos).` : `${asked}.`,
     );
 }
 
 // Only who has asked for it is told how it went.
-function useSearch() {
+function useSearch(countNew: () => number) {
     const isRunning = useIsRunning("library.novelties_refresh");
     const search = async (force: boolean) => {
         const queue = () => rpc("library.novelties_refresh", { force });
         const queued = await (force ? queueInTurn("novedades", queue) : queue());
         const { state, error, result } = await waitForJob(queued.id, LONGEST_SEARCH);
         if (state === "FAILED" && error) notify.warn("No se han podido buscar novedades", error.message);
-        else if (force && state === "SUCCEEDED" && result) tell(result as NoveltiesOutcome);
+        else if (force && state === "SUCCEEDED" && result) tell(result as NoveltiesOutcome, countNew());
     };
     // What the page begins by itself keeps nobody from asking: with a new key, another search comes after it.
     const begun = useAction(() => search(false));
@@ -76,22 +80,35 @@ function emptyText(view: NoveltiesView, isGuidelines: boolean, isSearching: bool
         return "Sin conexión no se consulta ninguna fuente. Aquí aparecerá lo que traigan tus estrategias cuando vuelvas a conectarte.";
     if (isSearching) return "Se están consultando tus estrategias. Lo que traigan aparecerá aquí.";
     const active = view.strategies.filter(({ strategy }) => strategy.enabled);
+    if (active.length === 0)
+        return "Todas tus estrategias están desactivadas, así que no se busca nada. Actívalas en la pestaña «Estrategias».";
     // An outcome is that of the query as it is now.
     const asked = active.filter(({ strategy }) => strategy.last_outcome);
     if (active.length > 0 && asked.length === 0)
         return "Tus estrategias aún no se han ejecutado. Pulsa «Buscar ahora».";
     if (asked.length < active.length)
         return "Algunas de tus estrategias son nuevas o han cambiado, y aún no se han ejecutado. Pulsa «Buscar ahora».";
+    const answered = asked.filter(({ strategy }) => strategy.last_outcome === "OK").length;
+    if (answered < asked.length)
+        return answered === 0
+            ? "Ninguna fuente ha respondido, y no se sabe si hay novedades. Mira los avisos de esta pantalla."
+            : `Solo han respondido ${answered} de ${asked.length} búsquedas, y no han traído nada. De las demás no se sabe: mira los avisos.`;
     return "Tus estrategias no han traído nada en su ventana de fechas. No significa que no haya nueva evidencia: revisa la consulta en la pestaña «Estrategias» o amplía la ventana. Las palabras clave, y el nombre de un área sin descriptores MeSH, se buscan tal como los escribes: ponlos en inglés («asthma» en vez de «asma»), el idioma en el que se publica casi todo.";
 }
 
 const useTab = () => useKept<string>("pestaña", "articulos");
 
-type BodyProps = { view: NoveltiesView; refetch: () => Promise<unknown>; isSearching: boolean };
+type BodyProps = {
+    view: NoveltiesView;
+    // What was found later is new on this visit.
+    since: string;
+    refetch: () => Promise<unknown>;
+    isSearching: boolean;
+};
 
 type ItemsProps = BodyProps & { items: NoveltyItem[]; label: string };
 
-function Items({ view, refetch, isSearching, items, label }: ItemsProps) {
+function Items({ view, since, refetch, isSearching, items, label }: ItemsProps) {
     const [open] = useOpenCard();
     const [, setTab] = useTab();
     if (items.length === 0)
@@ -111,12 +128,37 @@ function Items({ view, refetch, isSearching, items, label }: ItemsProps) {
             keyOf={({ source_ids: [id] }) => id}
             steady={open}
         >
-            {(item) => <Card item={item} view={view} refetch={refetch} />}
+            {(item) => <Card item={item} isNew={item.first_seen_at > since} view={view} refetch={refetch} />}
         </VirtualList>
     );
 }
 
-const Articles = (props: BodyProps) => <Items {...props} items={props.view.articles} label="Artículos" />;
+// A service that has more gives the next ones to the next search.
+function Fetched({ strategies }: NoveltiesView) {
+    const searched = strategies.filter(
+        ({ strategy, last_total: total }) =>
+            strategy.enabled &&
+            strategy.purpose === "ARTICLES" &&
+            total !== null &&
+            strategy.last_result_count !== null,
+    );
+    const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, one) => all + (one ?? 0), 0);
+    const fetched = sum(searched.map(({ strategy }) => strategy.last_result_count));
+    const total = sum(searched.map(({ last_total }) => last_total));
+    if (total <= fetched) return null;
+    return (
+        <p className="muted">
+            {`${fetched.toLocaleString("es-ES")} de ${total.toLocaleString("es-ES")} resultados traídos. «Buscar ahora» trae los siguientes.`}
+        </p>
+    );
+}
+
+const Articles = (props: BodyProps) => (
+    <>
+        <Fetched {...props.view} />
+        <Items {...props} items={props.view.articles} label="Artículos" />
+    </>
+);
 const Guidelines = (props: BodyProps) => (
     <Items {...props} items={props.view.guidelines} label="Guías y consensos" />
 );
@@ -163,7 +205,7 @@ type FoundProps = Omit<BodyProps, "isSearching"> & {
     takesFocus: boolean;
 };
 
-function Found({ view, refetch, search, takesFocus }: FoundProps) {
+function Found({ view, since, refetch, search, takesFocus }: FoundProps) {
     const place = useRef<HTMLDivElement>(null);
     const [isFocusLost] = useState(takesFocus);
     useEffect(() => {
@@ -215,15 +257,21 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
             <Tabs
                 label="Secciones de Novedades"
                 idPrefix="novedades"
-                tabs={tabs.map((one) => ({
-                    value: one.value as string,
-                    label: `${one.label} (${view[one.count].length})`,
-                }))}
+                tabs={tabs.map((one) => {
+                    const fresh = newIn(
+                        one.count === "articles" || one.count === "guidelines" ? view[one.count] : [],
+                        since,
+                    );
+                    return {
+                        value: one.value as string,
+                        label: `${one.label} (${view[one.count].length}${fresh > 0 ? ` · ${count(fresh, "nuevo", "nuevos")}` : ""})`,
+                    };
+                })}
                 value={value}
                 onChange={setTab}
             />
             <TabPanel idPrefix="novedades" value={value}>
-                <Body view={view} refetch={refetch} isSearching={search.busy} />
+                <Body view={view} since={since} refetch={refetch} isSearching={search.busy} />
             </TabPanel>
             <p className="novedades-note muted">{view.note}</p>
             {isAskingKey && (
@@ -231,6 +279,26 @@ function Found({ view, refetch, search, takesFocus }: FoundProps) {
             )}
         </div>
     );
+}
+
+const newIn = (items: NoveltyItem[], since: string) =>
+    items.filter(({ first_seen_at: found }) => found > since).length;
+
+// Since when something is new: since what the last visit has shown. What comes during this one is new on it, and on no
+// other.
+function useLastVisit(view: NoveltiesView | undefined, isWhole: boolean) {
+    const [since, setSince] = useState<string | null>(null);
+    if (view && since === null) setSince(view.seen_until);
+    const latest = [...(view?.articles ?? []), ...(view?.guidelines ?? [])].reduce(
+        (last, { first_seen_at: found }) => (found > last ? found : last),
+        "",
+    );
+    const isLater = view !== undefined && isWhole && latest > view.seen_until;
+    useEffect(() => {
+        // Who doesn't hear of it marks the same ones once more.
+        if (isLater) void rpc("library.novelties_seen", { until: latest }).catch(() => {});
+    }, [isLater, latest]);
+    return since ?? view?.seen_until ?? "";
 }
 
 export default function Novedades() {
@@ -241,8 +309,9 @@ export default function Novedades() {
         { focus_area_id: area ?? undefined },
         { changes: ["novelty", "search_strategy", "brand_profile", "idea", "connection"] },
     );
-    const search = useSearch();
     const view = novelties.data;
+    const since = useLastVisit(view, area === null);
+    const search = useSearch(() => (view ? newIn([...view.articles, ...view.guidelines], since) : 0));
     // An area that is gone has no novelties, and none is chosen any more.
     const isGone = area !== null && view?.areas.every(({ id }) => id !== area) === true;
     useEffect(() => {
@@ -288,6 +357,7 @@ export default function Novedades() {
                 {(data) => (
                     <Found
                         view={data}
+                        since={since}
                         refetch={novelties.refetch}
                         search={search}
                         takesFocus={hadAreas.current === false}

@@ -20,7 +20,7 @@ type StateProps = { session: Session; preparation: Preparation };
 function Recording({ session }: { session: Session }) {
     const meters = useMeters(session);
     if (meters?.starting) return <span role="status">Empezando…</span>;
-    if (meters && isBeginning(session, meters)) return <span role="status">Esperando al micrófono…</span>;
+    if (meters && isBeginning(meters)) return <span role="status">Esperando al micrófono…</span>;
     return (
         <>
             <Badge tone="danger">REC</Badge>

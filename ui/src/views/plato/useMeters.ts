@@ -11,9 +11,12 @@ export function useMeters({ session, meters }: Session): CaptureMeters | null {
 }
 
 // Whether nobody should speak yet, since there is no picture or the microphone has given nothing.
-export function isBeginning({ session }: Session, meters: CaptureMeters) {
-    const hasMicrophone = session?.tracks.some(({ kind }) => kind === "MICROPHONE") ?? false;
-    return meters.starting || (hasMicrophone && meters.audio_peak_db === null);
+// For one that has gone, nobody waits.
+export function isBeginning({ starting, track_health: tracks, audio_peak_db: peak }: CaptureMeters) {
+    const isWaitedFor = tracks.some(
+        ({ kind, health }) => kind === "MICROPHONE" && health !== "STALLED" && health !== "LOST",
+    );
+    return starting || (isWaitedFor && peak === null);
 }
 
 const QUIETEST_DB = -120;

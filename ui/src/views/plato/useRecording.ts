@@ -30,7 +30,7 @@ export function useRecording(
     // Whoever reads along before there is picture and sound would be missing in the recording.
     const [hasBegun, setHasBegun] = useState(false);
     useAppEvent("CAPTURE_METERS", (meters) => {
-        if (meters.session_id === id) setHasBegun(!isBeginning(session, meters));
+        if (meters.session_id === id) setHasBegun(!isBeginning(meters));
     });
 
     const nameOf = (script?: string) => `${id} ${script}`;

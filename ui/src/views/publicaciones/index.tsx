@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { PublicationCreateArgs, PublicationOriginKind } from "../../api/contracts";
 import { RpcError, rpc, toRpcError } from "../../api/rpc";
-import { findCloud, useCloudState, useProviders } from "../../features/ai/providers";
+import { findCloud, useProviderState, useProviders } from "../../features/ai/providers";
 import { ProjectField, useProjectChoice } from "../../features/projects/ProjectField";
 import { AddSource } from "../../features/sources/adding/AddSource";
 import { useCommands } from "../../hooks/commands";
@@ -103,7 +103,7 @@ function AiLine() {
     const task = status?.tasks.find(({ available }) => available);
     const cloud = findCloud(useProviders().data ?? []);
     // Here as everywhere: a key that nobody has tried connects nothing yet.
-    const cloudLine = `Vellamor Cloud: ${useCloudState(cloud).label.toLowerCase()}`;
+    const cloudLine = `Vellamor Cloud: ${useProviderState(cloud).label.toLowerCase()}`;
     const isCloud = task?.provider_label === cloud?.config.label;
     if (!status) return <p className="pub-status" />;
     const state = task

@@ -29,6 +29,7 @@ const written = (font: FontKey, ...lines: string[]): LaidOutSlide => ({
     issues: [],
     sizes: {},
     boxes: {},
+    needs: {},
 });
 
 test("a PDF's text is text, with Greek letters and accents, in parts of its faces", async () => {

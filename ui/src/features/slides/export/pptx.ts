@@ -1,7 +1,7 @@
 import PptxGenJS from "pptxgenjs";
 import type { Deck, ElementContent, SlideElement, TextAlign, TextStyle } from "../../../api/contracts";
 import { formatReference, shortReference } from "../../sources/references";
-import { hasData, paletteOf } from "../chart";
+import { hasData, isLabelled, paletteOf } from "../chart";
 import { mixColor } from "../colours";
 import { colourOf, fontsOf, type SlideContext, type SlideResources } from "../context";
 import {
@@ -16,7 +16,7 @@ import {
 import type { FontKey, SlideFonts } from "../fonts";
 import { elementKinds } from "../kinds";
 import { type LaidOutSlide, layoutSlide, visibleSlides } from "../layout";
-import { PITCH } from "../primitives";
+import { type IssueKind, PITCH } from "../primitives";
 import { cleanSlide, cleanText, wrapText } from "../text";
 import type { Pace, PictureSource } from "./pdf";
 import type { ImagePrimitive } from "./pictures";
@@ -70,6 +70,8 @@ type Part = {
     takePicture: (path: string) => ImagePrimitive | null;
     pictureOf: PictureSource;
     charts: PptxParts["charts"];
+    // What the layout had to say of it.
+    issues: IssueKind[];
 };
 
 type TextBox = {
@@ -247,7 +249,7 @@ const writers: Writers = {
 
     CHART(chart, part, kind) {
         if (!hasData(chart)) return;
-        const { slide, context, box, size, position, charts } = part;
+        const { slide, context, box, size, position, charts, issues } = part;
         const { theme, background, body, fonts } = context;
         const small = 0.8 * size;
         const source = chart.data_source_note.trim();
@@ -255,14 +257,14 @@ const writers: Writers = {
         const band = note
             ? wrapText(fonts, note, body, small, box.w).length * PITCH * small + 0.4 * small
             : 0;
-        const colours = paletteOf(context);
         charts.push({
             chart,
             look: {
                 colour: colourOf(chart.style, context),
                 muted: theme.muted,
                 grid: mixColor(theme.muted, background, 0.65),
-                colours: chart.series.map((_, index) => colours[index % colours.length]),
+                colours: paletteOf(context, chart.series.length),
+                hasValues: isLabelled(chart) && !issues.includes("NO_VALUES"),
                 family: families[body].fontFace,
                 size: points(small),
                 titleSize: points(1.15 * size),
@@ -454,6 +456,7 @@ export async function buildPptx(
                 takePicture: pictures.take,
                 pictureOf,
                 charts,
+                issues: laidOut.issues.flatMap(({ elementId, kind }) => (elementId === id ? kind : [])),
             };
             await write(content, part, elementKinds[content.type].label);
         }

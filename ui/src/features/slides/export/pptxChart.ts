@@ -1,6 +1,5 @@
 import JSZip from "jszip";
 import type { ChartSeries, ElementContent } from "../../../api/contracts";
-import { isLabelled } from "../chart";
 import { packed } from "./packed";
 import { CHART, DRAWING, escaped, HEADER, hexOf, PACKAGE, RELATIONS, SHEET } from "./xml";
 
@@ -13,6 +12,8 @@ export type ChartLook = {
     grid: string;
     // One for each series.
     colours: string[];
+    // Whether each bar says its value.
+    hasValues: boolean;
     family: string;
     // In points.
     size: number;
@@ -83,7 +84,7 @@ function seriesOf(chart: Chart, look: ChartLook) {
             return (
                 `<c:ser><c:idx val="${index}"/><c:order val="${index}"/>` +
                 `<c:tx>${texts(`$${column}$1`, [nameOf(series, index)])}</c:tx>${fill}` +
-                (isLabelled(chart) ? labels(letters, formatOf(chart)) : "") +
+                (look.hasValues ? labels(letters, formatOf(chart)) : "") +
                 `<c:cat>${texts(`$A$2:$A$${last}`, chart.categories)}</c:cat>` +
                 `<c:val>${numbers(`$${column}$2:$${column}$${last}`, series.values)}</c:val>` +
                 `${chart.chart === "LINE" ? '<c:smooth val="0"/>' : ""}</c:ser>`

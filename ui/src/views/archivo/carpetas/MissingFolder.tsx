@@ -29,20 +29,26 @@ export function MissingFolder({ id }: { id: string }) {
         await fetchFrom(id, inCopy);
         setInCopy("");
     });
-    async function relocate(chosen: string) {
-        if (await rpc("library.copy_around", { dir: chosen })) {
-            setInCopy(chosen);
-            return;
-        }
-        await rpc("library.project_relocate", { id, new_root: chosen });
+    const [foreign, setForeign] = useState("");
+    async function link(chosen: string, takesOver: boolean) {
+        await rpc("library.project_relocate", { id, new_root: chosen, takes_over: takesOver });
         notify.ok("Proyecto enlazado con su nueva carpeta");
+    }
+    const takingOver = useAction(async () => {
+        await link(foreign, true);
+        setForeign("");
+    });
+    async function relocate(chosen: string) {
+        if (await rpc("library.copy_around", { dir: chosen })) setInCopy(chosen);
+        else if (await rpc("library.is_of_other_library", { dir: chosen })) setForeign(chosen);
+        else await link(chosen, false);
     }
     return (
         <>
             <Notice
                 tone="warn"
                 title="La carpeta del proyecto no está en disco"
-                body="Si la has movido o renombrado, enlázala de nuevo. Los datos del proyecto siguen en la biblioteca."
+                body="Si está en un disco externo, conéctalo. Si la has movido o renombrado, enlázala de nuevo. Los datos del proyecto siguen en la biblioteca."
                 action={
                     <FolderField
                         label="Ruta de la carpeta movida"
@@ -66,6 +72,21 @@ export function MissingFolder({ id }: { id: string }) {
                     <p>
                         Si el proyecto trabajara en ella, la copia dejaría de serlo. En su lugar, Vellamor
                         puede copiar sus archivos a una carpeta nueva del proyecto; la copia queda como está.
+                    </p>
+                </FormDialog>
+            )}
+            {foreign && (
+                <FormDialog
+                    open
+                    title="Esa carpeta es de un proyecto que esta biblioteca no conoce"
+                    confirmLabel="Enlazarla con este proyecto"
+                    busy={takingOver.busy}
+                    onSubmit={takingOver.run}
+                    onClose={() => setForeign("")}
+                >
+                    <p>
+                        Puede ser de otro equipo, o de un proyecto que borraste. Si la enlazas, pasa a ser la
+                        carpeta de este proyecto, y la otra biblioteca dejará de encontrar en ella el suyo.
                     </p>
                 </FormDialog>
             )}

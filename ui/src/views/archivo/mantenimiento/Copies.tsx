@@ -70,7 +70,13 @@ function Verified({ result, onRestore }: VerifiedProps) {
 }
 
 function Restored({ result }: { result: BackupRestoreResult }) {
-    const { media_conflicts: conflicts, broken, safety_backup_dir: before, to_sign_again: again } = result;
+    const {
+        media_conflicts: conflicts,
+        broken,
+        safety_backup_dir: before,
+        to_sign_again: again,
+        other_settings: others,
+    } = result;
     return (
         <Notice
             tone={conflicts.length + broken.length === 0 ? "ok" : "warn"}
@@ -86,6 +92,8 @@ function Restored({ result }: { result: BackupRestoreResult }) {
                     ? "No se ha podido comprobar qué piezas se firmaron en otro equipo: el llavero no estaba disponible."
                     : again > 0 &&
                       `${count(again, "pieza se aprobó", "piezas se aprobaron")} en otro equipo y hay que firmarlas de nuevo: están en Inicio.`,
+                others.length > 0 &&
+                    `La copia tenía otros ajustes, y se quedan los de este equipo: ${new Intl.ListFormat("es").format(others)}.`,
             ]
                 .filter(Boolean)
                 .join(" ")}

@@ -19,7 +19,13 @@ import { describeContents, isSameName } from "../projects";
 const PHRASE = "BORRAR ORIGINALES";
 
 function Purge({ project, onClose }: { project: TrashedProject; onClose: () => void }) {
-    const { id, name, recordings_elsewhere: elsewhere, used_elsewhere: used } = project;
+    const {
+        id,
+        name,
+        recordings_elsewhere: elsewhere,
+        used_elsewhere: used,
+        root_present: isThere,
+    } = project;
     const contents = describeContents({
         ...project.contents,
         scripts: project.contents.scripts - used.scripts,
@@ -33,10 +39,13 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             id,
             confirm_name: typedName,
             confirm_phrase: phrase,
+            root_present: isThere,
         });
         notify.ok(
             "Proyecto eliminado definitivamente",
-            `${count(files, "archivo", "archivos")}, ${formatSize(bytes)}. Queda registrado en la auditoría local.`,
+            isThere
+                ? `${count(files, "archivo", "archivos")}, ${formatSize(bytes)}. Queda registrado en la auditoría local.`
+                : "No se ha borrado ningún archivo. Queda registrado en la auditoría local.",
         );
         onClose();
     });
@@ -45,7 +54,7 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             open
             danger
             title="Eliminar definitivamente"
-            confirmLabel="Eliminar proyecto y originales"
+            confirmLabel={isThere ? "Eliminar proyecto y originales" : "Eliminar proyecto"}
             disabled={!isSameName(typedName, name) || phrase.trim() !== PHRASE}
             busy={purge.busy}
             onSubmit={purge.run}
@@ -53,8 +62,16 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
         >
             <Notice
                 tone="block"
-                title="Esta acción borra las grabaciones originales y no se puede deshacer"
-                body={`Se eliminará de disco la carpeta completa del proyecto «${name}»: originales, derivados y exportaciones. Si quieres conservarlos, haz antes una copia completa con medios.`}
+                title={
+                    isThere
+                        ? "Esta acción borra las grabaciones originales y no se puede deshacer"
+                        : "Esta acción no se puede deshacer, y no borra los archivos"
+                }
+                body={
+                    isThere
+                        ? `Se eliminará de disco la carpeta completa del proyecto «${name}»: originales, derivados y exportaciones. Si quieres conservarlos, haz antes una copia completa con medios.`
+                        : `La carpeta del proyecto «${name}» no está ahora en el disco. Si existe en un disco que no está conectado, sus originales se quedan en ${project.root_dir}, y Vellamor ya no sabrá de ellos. Para borrarlos también, conecta antes ese disco.`
+                }
             />
             {contents && <p>Con él se borra lo que contiene: {contents}.</p>}
             {staying && (
@@ -213,7 +230,11 @@ export function Trash() {
                                                     ? "archivos intactos en disco"
                                                     : "la carpeta ya no está en disco"
                                             }`}
-                                            purgeLabel="Eliminar con sus originales…"
+                                            purgeLabel={
+                                                item.root_present
+                                                    ? "Eliminar con sus originales…"
+                                                    : "Eliminar sin sus archivos…"
+                                            }
                                             onRestore={() => restoreProject(item.id)}
                                             onPurge={() => setProject(item)}
                                         />

@@ -127,6 +127,35 @@ test.each<[string, string[], string[]]>([
         ],
     ],
     [
+        "black letters on a dark photograph, and white ones",
+        found(
+            deckOf([
+                { type: "FIGURE", image_id: null, image_path: "a", alt: "x", caption: "", fit: "COVER" },
+                title("a", { color: "#000000" }),
+                [title("b", { color: "#FFFFFF" }), { y: 0.3, h: 0.1 }],
+            ]),
+            {
+                ...noResources,
+                images: new Map([
+                    [
+                        "a",
+                        {
+                            width: 80,
+                            height: 30,
+                            coloursIn: () => ["#101010", "#202020", "#202020", "#202020", "#eeeeee"],
+                        },
+                    ],
+                ]),
+            },
+        ).filter((finding) => finding.includes("contrast")),
+        ["E contrast 1: Contraste insuficiente (1,2:1; se recomienda 3:1) en «título»."],
+    ],
+    [
+        "the figure of a study that nobody can look up",
+        found(deckOf([title("En el 90 % de los casos, según un estudio")])),
+        ["W references 1: Se da la cifra de un estudio que la lámina no cita."],
+    ],
+    [
         "frames",
         found(
             deckOf([

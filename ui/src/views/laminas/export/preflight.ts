@@ -8,7 +8,7 @@ import type {
 } from "../../../api/contracts";
 import { hasData } from "../../../features/slides/chart";
 import { contrastRatio } from "../../../features/slides/colours";
-import type { DeckPlace } from "../../../features/slides/contents";
+import { type DeckPlace, textsOf } from "../../../features/slides/contents";
 import type { SlideResources } from "../../../features/slides/context";
 import type { SlideFonts } from "../../../features/slides/fonts";
 import { elementKinds } from "../../../features/slides/kinds";
@@ -19,7 +19,7 @@ import {
     visibleSlides,
 } from "../../../features/slides/layout";
 import { count } from "../../../kit/format";
-import { unreadIn } from "../../../kit/unread";
+import { allUnreadIn } from "../../../kit/unread";
 
 export const checks = {
     fonts: "Fuentes incrustables",
@@ -82,6 +82,11 @@ function nameOf(slide: Slide, elementId: string | null) {
 const quoted = (slide: Slide, elementId: string | null) =>
     elementId === null ? FOOTER : `«${nameOf(slide, elementId).toLowerCase()}»`;
 
+function isLying({ elements }: Slide, elementId: string) {
+    const content = elements.find(({ id }) => id === elementId)?.content;
+    return content?.type === "CHART" && content.chart === "HORIZONTAL_BAR";
+}
+
 function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding | null {
     const name = quoted(slide, elementId);
     switch (kind) {
@@ -131,7 +136,16 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
             return warning(
                 "overflow",
                 "Hay nombres de categorías que no caben en el gráfico y salen cortados.",
-                "Acórtalos, quita categorías o usa barras horizontales.",
+                isLying(slide, elementId)
+                    ? "Acórtalos, quita categorías o amplía la caja."
+                    : "Acórtalos, quita categorías o usa barras horizontales.",
+                elementId,
+            );
+        case "NO_VALUES":
+            return warning(
+                "charts",
+                "Los valores no caben sobre las barras del gráfico y no se muestran.",
+                "Amplía la caja, reparte los datos en dos gráficos o pon los valores en una tabla.",
                 elementId,
             );
         case "EMPTY":
@@ -186,10 +200,10 @@ function coveredTexts(slide: Slide, { texts, boxes }: LaidOutSlide) {
 
 // What was typed into the forms of the deck, of a slide or of a component, and doesn't count.
 function ofUnread(owner: string, elementId?: string) {
-    const unread = unreadIn(owner);
-    if (!unread) return [];
-    const message = `No se entiende «${unread.text.trim()}» en «${unread.label}»: vale lo que había antes.`;
-    return [error("structure", message, unread.complaint, elementId)];
+    return allUnreadIn(owner).map(({ text, label, complaint }) => {
+        const message = `No se entiende «${text.trim()}» en «${label}»: vale lo que había antes.`;
+        return error("structure", message, complaint, elementId);
+    });
 }
 
 const MOST_LETTERS = 12;
@@ -218,10 +232,14 @@ const ratioText = (ratio: number) =>
 
 function weakContrasts(slide: Slide, { texts, height }: LaidOutSlide) {
     const seen = new Set<string>();
-    return texts.flatMap(({ size, color, background, elementId }) => {
-        const ratio = contrastRatio(color, background);
+    return texts.flatMap(({ size, color, backgrounds, elementId }) => {
+        // On a picture, most of the letters must be readable.
+        const ratios = backgrounds
+            .map((background) => contrastRatio(color, background))
+            .sort((a, b) => a - b);
+        const ratio = ratios[Math.floor(ratios.length / 4)];
         const least = size >= LARGE * height ? 3 : 4.5;
-        const key = `${elementId} ${color} ${background}`;
+        const key = `${elementId} ${color} ${backgrounds}`;
         if (ratio >= least || seen.has(key)) return [];
         seen.add(key);
         const message = `Contraste insuficiente (${ratioText(ratio)}:1; se recomienda ${least.toLocaleString("es-ES")}:1) en ${quoted(slide, elementId)}.`;
@@ -330,6 +348,29 @@ function citedSources({ elements }: Slide, known: Set<string>, { sources }: Slid
     });
 }
 
+const STUDY = /(?<!\p{L})(estudios?|ensayos?( clínicos?)?|metaanálisis|investigaci(ón|ones))(?!\p{L})/iu;
+
+// Names a study, and nobody can look it up.
+function unnamedStudies({ elements }: Slide) {
+    const hasSource = elements.some(
+        ({ content }) =>
+            ("source_id" in content && content.source_id) ||
+            (content.type === "BIBLIOGRAPHY" && content.source_ids.length > 0),
+    );
+    const named = hasSource
+        ? undefined
+        : elements.find(({ content }) =>
+              textsOf(content).some((text) => STUDY.test(text) && /\d/.test(text)),
+          );
+    if (!named) return [];
+    return warning(
+        "references",
+        "Se da la cifra de un estudio que la lámina no cita.",
+        "Añade su referencia, o quita la cifra si no puedes respaldarla.",
+        named.id,
+    );
+}
+
 function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideResources) {
     const found: Finding[] = [];
     const sizes = new Set(
@@ -427,6 +468,10 @@ export function preflight(
 ): PreflightReport {
     const slides = visibleSlides(deck);
     const known = new Set<string>();
+    // A list at the end may have it.
+    const isListed = slides.some(({ elements }) =>
+        elements.some(({ content }) => content.type === "BIBLIOGRAPHY" && content.source_ids.length > 0),
+    );
     const items: PreflightItem[] = slides.flatMap((slide, index) => {
         const drawn = laidOut[index];
         const findings = [
@@ -438,6 +483,7 @@ export function preflight(
             ...ofUnread(slide.id),
             ...slide.elements.flatMap(({ id }) => ofUnread(id, id)),
             ...citedSources(slide, known, res),
+            ...(isListed ? [] : [unnamedStudies(slide)].flat()),
         ];
         const place = { id: slide.id, position: deck.slides.indexOf(slide) };
         return findings.map((finding) => ({ ...finding, slide: place }));

@@ -1,5 +1,5 @@
-import type { DeckTheme, FontFamily } from "../../../api/contracts";
-import { applyBrandToTheme, loadSlideBrand } from "../../../features/brand/deckTheme";
+import type { DeckImage, DeckTheme, FontFamily } from "../../../api/contracts";
+import { applyBrandToTheme, BRAND_LOGO, loadSlideBrand } from "../../../features/brand/deckTheme";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
@@ -11,6 +11,8 @@ import { Switch } from "../../../kit/Toggle";
 import { fontFamilies } from "../../../labels/brand";
 import { optionsOf } from "../../../labels/codes";
 import { useEditor } from "../editing/editor";
+import { refit } from "../editing/refit";
+import { useShown } from "../stage/shown";
 import { TextControl } from "./fields";
 
 type Colour = "background" | "text" | "muted" | "accent" | "accent_text" | "surface";
@@ -27,7 +29,14 @@ const colours: { name: Colour; label: string }[] = [
 export function ThemeForm() {
     const { deck, presets, resources, change } = useEditor();
     const { theme, format } = deck;
-    const logos = resources.images.filter(({ present }) => present);
+    // Each time that the brand is applied, its logo may be another one; the others are history.
+    const isOfBrand = ({ original_name: name }: DeckImage) => name === BRAND_LOGO;
+    const ofBrand =
+        resources.images.find((image) => image.path === theme.logo_path && isOfBrand(image)) ??
+        resources.images.find(isOfBrand);
+    const logos = resources.images.filter(
+        (image) => image.present && (!isOfBrand(image) || image === ofBrand),
+    );
     const set = (label: string, fields: Partial<DeckTheme>, place?: string) =>
         change(label, (last) => ({ ...last, theme: { ...last.theme, ...fields } }), place && `tema ${place}`);
 
@@ -64,7 +73,12 @@ export function ThemeForm() {
                     value={format.id}
                     onChange={({ target }) => {
                         const next = formats.find(({ id }) => id === target.value) ?? format;
-                        change("Cambiar formato", (last) => ({ ...last, format: next, kind: next.kind }));
+                        const { now: shown } = useShown.getState();
+                        change("Cambiar formato", (last) =>
+                            shown
+                                ? refit(last, next, shown.res, shown.fonts)
+                                : { ...last, format: next, kind: next.kind },
+                        );
                     }}
                 />
                 <Select

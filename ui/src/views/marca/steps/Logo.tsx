@@ -119,7 +119,7 @@ function Monogram({ design, kit, set, derived }: StepProps & { design: LogoDesig
     );
 }
 
-function LogoCard({ path, original_name, format, license, present, notes }: LogoAsset) {
+function LogoCard({ path, original_name, format, license, present, problem, notes }: LogoAsset) {
     return (
         <>
             {present && <img className="marca-thumbnail" src={mediaUrl(path)} alt="" />}
@@ -128,7 +128,7 @@ function LogoCard({ path, original_name, format, license, present, notes }: Logo
             </strong>
             <span className="muted">
                 {format} · {license || "sin licencia declarada"}
-                {!present && " · el archivo ya no está en disco"}
+                {problem && ` · ${problem}`}
             </span>
             {notes.map((note) => (
                 <span key={note} className="muted">

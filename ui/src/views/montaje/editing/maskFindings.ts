@@ -1,5 +1,9 @@
-import type { EditDecisionList, EdlItem, EdlTrack, MaskProposal } from "../../../api/contracts";
+import type { EdlItem, EdlTrack, RecordingSession } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
+import { notify } from "../../../hooks/notify";
+import { count } from "../../../kit/format";
+import type { PlayerControl } from "../../../kit/playerControl";
+import { masksFor } from "../list/findingMasks";
 import { joinedProposals } from "../list/hiddenPlaces";
 import { withNewItem } from "../list/items";
 import type { OpenList } from "./openList";
@@ -17,21 +21,25 @@ function withFindings(mask: EdlItem, [first, ...more]: string[]): EdlItem {
     };
 }
 
-// Hides in the piece what a scan has found, and returns once that is stored. The masks are those that the function
-// makes of the proposals, of which there is one for all that stands together.
+// Hides in the piece what a scan has found, and returns once that is stored. There is one mask for all that stands
+// together.
 export async function maskFindings(
     open: OpenList,
+    session: RecordingSession,
     label: string,
     subject: { subject_type: string; subject_id: string },
     findings: string[],
-    make: (list: EditDecisionList, proposal: MaskProposal) => EdlItem[],
 ) {
     const proposals = await rpc("privacy.mask_proposals", subject);
     const wanted = new Set(findings);
     const joined = joinedProposals(proposals.filter(({ finding_id: id }) => wanted.has(id)));
-    if (joined.length === 0) throw failure("No hay una propuesta de máscara para este aviso.");
+    if (joined.length === 0)
+        throw failure(
+            "Esto no se ve en ninguna imagen grabada, así que una máscara no lo taparía.",
+            "Busca en los textos e imágenes que has añadido a la pieza.",
+        );
     const masks = joined.flatMap(({ proposal, findings }) =>
-        make(open.list, proposal).map((mask) => withFindings(mask, findings)),
+        masksFor(open.list, session, proposal).map((mask) => withFindings(mask, findings)),
     );
     if (masks.length === 0)
         throw failure(
@@ -50,4 +58,25 @@ export async function maskFindings(
         throw failure("El montaje está cambiando en este momento.", "Vuelve a intentarlo cuando termine.");
     await open.save();
     return masks;
+}
+
+// What a link asks for: one finding of the recording, or all that the piece shows.
+export async function maskAsked(
+    open: OpenList,
+    session: RecordingSession,
+    player: PlayerControl,
+    asked: string,
+) {
+    const subject = { subject_type: "session_frames", subject_id: session.id };
+    const found = await rpc("privacy.findings", { ...subject, only_pending: true });
+    const { data } = await rpc("privacy.shown_data", { piece_id: open.list.piece_id });
+    const isLeft = (id: string) => data.some((datum) => datum.finding_id === id && datum.open.length > 0);
+    const wanted = found.map(({ id }) => id).filter((id) => isLeft(id) && (asked === "todo" || id === asked));
+    if (wanted.length === 0) return;
+    const [first] = await maskFindings(open, session, "Máscaras de privacidad", subject, wanted);
+    player.seek(first.timeline.start_ns);
+    notify.ok(
+        count(wanted.length, "dato tapado", "datos tapados"),
+        "Mira cada máscara en todo su intervalo y confírmala; después vuelve a firmar la revisión.",
+    );
 }

@@ -1,11 +1,9 @@
 import type { ExportReviewFinding, RecordingSession } from "../../../api/contracts";
-import { rpc } from "../../../api/rpc";
 import { ExportReviewPanel } from "../../../features/privacy/ExportReviewPanel";
 import { notify } from "../../../hooks/notify";
 import { count } from "../../../kit/format";
 import { maskFindings } from "../editing/maskFindings";
 import { useOpenList } from "../editing/openList";
-import { masksForExport } from "../list/findingMasks";
 
 type Props = { session: RecordingSession; pieceId: string; edlId: string };
 
@@ -18,14 +16,11 @@ export function ExportReview({ session, pieceId, edlId }: Props) {
         const ids = items.map(({ finding }) => finding.id);
         const masks = await maskFindings(
             open,
+            session,
             "Máscara de privacidad desde el reescaneo",
             subject,
             ids,
-            (list, proposal) => masksForExport(list, session, proposal),
         );
-        const saved = await rpc("media.edl_get", { edl_id: edlId });
-        const note = `Máscara añadida al montaje (revisión ${saved?.revision}).`;
-        await rpc("privacy.findings_resolve", { ids, resolution: "REDACTED", note });
         notify.ok(
             ids.length > 1
                 ? `${count(masks.length, "máscara añadida", "máscaras añadidas")} al montaje para ${ids.length} avisos`

@@ -1,8 +1,9 @@
 import type { ComponentProps } from "react";
-import type { Job, PrivacyFinding, SessionOverview, Track } from "../../../api/contracts";
+import type { ExportScanSummary, Job, PrivacyFinding, SessionOverview, Track } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { useFindings } from "../../../features/privacy/findings";
+import { useShownData } from "../../../features/privacy/shownData";
 import { isActive } from "../../../hooks/jobs";
 import { useIsRecording, WAITS_FOR_RECORDING } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
@@ -14,7 +15,6 @@ import { Loaded } from "../../../kit/Loaded";
 import { Progress } from "../../../kit/Progress";
 import { trackKinds } from "../../../labels/recording";
 import { maskFindings } from "../editing/maskFindings";
-import { isMasked, masksForRecording, usesOf } from "../list/findingMasks";
 import type { InspectorProps } from "./props";
 
 function stateOf(scan: Job | undefined, found: number, isRecording: boolean) {
@@ -27,7 +27,8 @@ function stateOf(scan: Job | undefined, found: number, isRecording: boolean) {
                 : "Sin analizar";
         return scan?.error ? `${state}: ${scan.error.message}` : state;
     }
-    return found > 0 ? null : "No se han detectado datos personales";
+    const { note } = scan.result as ExportScanSummary;
+    return found > 0 ? note : `No se han detectado datos personales. ${note}`;
 }
 
 type Actions = Pick<ComponentProps<typeof FindingList>, "onMask" | "wayTo" | "whyNoMask">;
@@ -91,28 +92,22 @@ export function PatientData({ open, overview, player }: InspectorProps) {
     const { session } = overview;
     const subject = { subject_type: "session_frames", subject_id: session.id };
     const found = useFindings(subject);
-    const usesIn = ({ location }: PrivacyFinding) =>
-        location.type === "FRAME" ? usesOf(open.list, location) : [];
+    const shown = useShownData(open.list.piece_id);
     const actions: Actions = {
-        whyNoMask(finding) {
-            const uses = usesIn(finding);
-            if (uses.length === 0) return "No sale en esta pieza";
-            return uses.every((use) => isMasked(open.list, finding.id, use))
-                ? "Enmascarado en esta pieza"
-                : null;
-        },
+        whyNoMask: shown.whyCovered,
         async onMask(findings) {
             const [first] = await maskFindings(
                 open,
+                session,
                 findings.length > 1 ? "Máscaras de privacidad" : "Máscara de privacidad",
                 subject,
                 findings.map(({ id }) => id),
-                (list, proposal) => masksForRecording(list, session, proposal),
             );
             player.seek(first.timeline.start_ns);
         },
         wayTo(finding) {
-            const [first] = usesIn(finding);
+            const { open: left, times } = shown.of(finding) ?? { open: [], times: [] };
+            const [first] = [...left, ...times];
             return first ? () => player.seek(first.start_ns) : null;
         },
     };

@@ -160,7 +160,10 @@ export class Painter {
             const video = moment.pictureOf(picture);
             if (!video?.videoWidth) continue;
             if (areJoined) this.#joinPicture(context, picture, video, time);
-            else this.#paintPicture(context, picture, video);
+            else {
+                this.#paintPicture(context, picture, video);
+                this.#paintMasksOf(context, picture, time);
+            }
         }
         if (!areJoined) this.#paintMasks(context, time);
     }
@@ -174,6 +177,7 @@ export class Painter {
         this.#resize(alone);
         this.#measure(alone);
         this.#paintPicture(alone, picture, video);
+        this.#paintMasksOf(alone, picture, clamp(time, start, end - 1));
         this.#paintMasks(alone, clamp(time, start, end - 1));
         context.save();
         this.#outline(context, picture);
@@ -217,8 +221,18 @@ export class Painter {
         else context.roundRect(x, y, width, height, shape === "ROUNDED" ? 0.12 * shorter : 0);
     }
 
-    #paintMasks(context: Context, time: number) {
-        for (const mask of this.#masks.filter(isAt(time))) this.#paintMask(context, mask, time);
+    // Those that hide whatever is there, or a part of one recorded picture.
+    #paintMasks(context: Context, time: number, track?: string) {
+        for (const mask of this.#masks.filter(isAt(time)))
+            if ((mask.track_id ?? undefined) === track) this.#paintMask(context, mask, time);
+    }
+
+    #paintMasksOf(context: Context, picture: PictureStretch, time: number) {
+        context.save();
+        this.#outline(context, picture);
+        context.clip();
+        this.#paintMasks(context, time, picture.media.track_id);
+        context.restore();
     }
 
     #paintMask(context: Context, mask: Timed<MaskItem>, time: number) {

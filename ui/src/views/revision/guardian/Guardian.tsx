@@ -26,23 +26,29 @@ const frequencies = [
     { value: "168", label: "Cada semana" },
 ];
 
-function tellSummary({ checked, partial, offline, new_alerts: alerts }: GuardianCheckSummary) {
+function tellSummary(summary: GuardianCheckSummary) {
+    const { checked, partial, offline, refused, not_found: unknown, new_alerts: alerts } = summary;
+    const known = checked - unknown;
     const missing = [
         partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
         offline > 0 && `${offline} sin conexión`,
+        unknown > 0 && `${count(unknown, "número", "números")} que ningún servicio conoce`,
+        refused > 0 && `${count(refused, "consulta", "consultas")} que PubMed no acepta`,
     ].filter(Boolean);
-    if (checked + partial + offline === 0)
+    if (checked + partial + offline + refused === 0)
         notify.info("No había nada que comprobar", "Todas las vigilancias están desactivadas.");
-    else if (checked + partial === 0)
+    else if (known + partial + alerts === 0)
         notify.warn(
             "No se ha podido comprobar nada",
-            "Sin conexión con los proveedores. La fecha del último control no ha cambiado.",
+            offline > 0
+                ? "Sin conexión con los proveedores. Cada vigilancia conserva la fecha de su última comprobación."
+                : "Revisa cómo están escritas tus vigilancias: los servicios no las conocen o no las aceptan.",
         );
     else
         (missing.length > 0 ? notify.warn : notify.ok)(
             alerts > 0
                 ? count(alerts, "alerta nueva", "alertas nuevas")
-                : `Sin novedades en ${count(checked, "vigilancia comprobada", "vigilancias comprobadas")}`,
+                : `Sin novedades en ${count(known, "vigilancia comprobada", "vigilancias comprobadas")}`,
             missing.length > 0 ? `No se han comprobado del todo: ${missing.join(", ")}.` : undefined,
         );
 }

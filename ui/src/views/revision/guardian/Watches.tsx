@@ -8,6 +8,7 @@ import { Button, IconButton } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
 import { count, formatDate } from "../../../kit/format";
+import { Loaded } from "../../../kit/Loaded";
 import { Empty, Panel } from "../../../kit/Page";
 import { Switch } from "../../../kit/Toggle";
 import { VirtualList } from "../../../kit/VirtualList";
@@ -86,7 +87,8 @@ const ROW = 48;
 const MOST_ROWS = 8;
 
 export function Watches({ alerts }: { alerts: GuardianAlert[] }) {
-    const watches = useWatches().data ?? [];
+    const listed = useWatches();
+    const watches = listed.data ?? [];
     const [leaving, setLeaving] = useState<GuardianWatch | null>(null);
     const notesOf = ({ id }: GuardianWatch) =>
         alerts.filter(({ watch_id: watch, human_note: note }) => watch === id && note).length;
@@ -95,9 +97,13 @@ export function Watches({ alerts }: { alerts: GuardianAlert[] }) {
         setLeaving(null);
     });
     return (
-        <Panel title={`Qué se vigila (${watches.length})`}>
+        <Panel title={listed.data ? `Qué se vigila (${watches.length})` : "Qué se vigila"}>
             <NewWatch />
-            {watches.length === 0 ? (
+            {!listed.data ? (
+                <Loaded from={listed} label="Leyendo lo que se vigila…">
+                    {() => null}
+                </Loaded>
+            ) : watches.length === 0 ? (
                 <Empty
                     icon="bell"
                     title="Nada vigilado todavía"

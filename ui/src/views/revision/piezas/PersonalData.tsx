@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useNavigate } from "react-router";
 import type {
     ContentPiece,
@@ -9,10 +8,13 @@ import type {
 } from "../../../api/contracts";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { nameOfPlace } from "../../../features/privacy/places";
+import { useShownData } from "../../../features/privacy/shownData";
 import { useMethod } from "../../../hooks/useMethod";
+import { Disclosure } from "../../../kit/Disclosure";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
 import { isPublicationKind } from "../../../labels/publications";
+import { SeenData } from "./SeenData";
 
 // Where it can be changed.
 function addressOf(
@@ -41,11 +43,12 @@ export function PersonalData({ piece, review, decks }: Props) {
         { changes: ["privacy_finding", "piece", "edl", "transcript", "source", "conflict"] },
     );
     const placeOf = (finding: string) => places.data?.find(({ finding_id: id }) => id === finding);
-    const isFound = review.piece_findings.some(({ rule }) => rule.startsWith("PERSONAL_DATA"));
-    // What was just decided can still be decided anew.
-    const [isShown, setIsShown] = useState(isFound);
-    if (isFound && !isShown) setIsShown(true);
-    if (!isShown) return null;
+    const shown = useShownData(piece.id);
+    const isFound = review.piece_findings.some(
+        ({ rule, resolved }) => rule.startsWith("PERSONAL_DATA") && !resolved,
+    );
+    // What was decided can be seen and decided anew.
+    if (!isFound && !places.data?.length && !shown.isAnySeen) return null;
     const subjects = [
         { type: "piece", id: piece.id, title: "En el título y en lo que acompaña a la pieza" },
         { type: "piece_speech", id: piece.session_id && piece.id, title: "En lo que se oye" },
@@ -55,37 +58,46 @@ export function PersonalData({ piece, review, decks }: Props) {
             id: piece.script_id,
             title: isPublicationKind(piece.kind) ? "En el texto" : "En el guion",
         },
-        { type: "session_frames", id: piece.session_id, title: "En la imagen de la grabación" },
         ...decks.map(({ deck_id: id, title }) => ({ type: "deck", id, title: `En las láminas «${title}»` })),
     ];
     return (
         <Panel title="Posibles datos personales en esta pieza">
-            <div className="vm-stack">
-                {subjects.map(
-                    ({ type, id, title }) =>
-                        id && (
-                            <section key={`${type} ${id}`} className="vm-stack" aria-label={title}>
-                                <h3>{title}</h3>
-                                <FindingsPanel
-                                    isExplained
-                                    subject_type={type}
-                                    subject_id={id}
-                                    wayTo={(finding) => {
-                                        const place = placeOf(finding.id);
-                                        if (place) return () => navigate(addressOf(place, finding, piece));
-                                        return finding.location.type === "FRAME"
-                                            ? () => navigate(addresses.pieceEditing(piece.id))
-                                            : null;
-                                    }}
-                                    placeOf={({ id }) => {
-                                        const place = placeOf(id);
-                                        return place && nameOfPlace(place);
-                                    }}
-                                />
-                            </section>
-                        ),
-                )}
-            </div>
+            <Disclosure
+                isWanted={isFound}
+                summary={isFound ? "Por decidir" : "Ya decididos: puedes verlos y reabrirlos"}
+            >
+                <div className="vm-stack">
+                    {subjects.map(
+                        ({ type, id, title }) =>
+                            id && (
+                                <section key={`${type} ${id}`} className="vm-stack" aria-label={title}>
+                                    <h3>{title}</h3>
+                                    <FindingsPanel
+                                        isExplained
+                                        subject_type={type}
+                                        subject_id={id}
+                                        wayTo={(finding) => {
+                                            const place = placeOf(finding.id);
+                                            return place
+                                                ? () => navigate(addressOf(place, finding, piece))
+                                                : null;
+                                        }}
+                                        placeOf={({ id }) => {
+                                            const place = placeOf(id);
+                                            return place && nameOfPlace(place);
+                                        }}
+                                    />
+                                </section>
+                            ),
+                    )}
+                    {piece.session_id && piece.edl_id && (
+                        <section className="vm-stack" aria-label="En la imagen de la grabación">
+                            <h3>En la imagen de la grabación</h3>
+                            <SeenData piece={piece} session={piece.session_id} />
+                        </section>
+                    )}
+                </div>
+            </Disclosure>
         </Panel>
     );
 }

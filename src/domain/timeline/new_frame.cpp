@@ -1,30 +1,27 @@
-#include "media/render/new_frame.h"
+#include "domain/timeline/new_frame.h"
 
+#include "domain/sessions/timeline.h"
 #include "domain/time_ranges.h"
 #include "domain/timeline/framing.h"
 #include "domain/timeline/keys.h"
 #include "domain/timeline/layout.h"
 #include "domain/timeline/reading.h"
-#include "media/edls/screen.h"
-#include "media/render/reels.h"
 
 #include <algorithm>
 #include <cmath>
 #include <set>
 
-namespace vellamor::media
+namespace vellamor::timeline
 {
 
 namespace
 {
 
-using timeline::value_at;
-
 // How a picture stands in both frames while it is shown.
 struct Picture {
     TimeRange time;
-    timeline::Framing before;
-    timeline::Framing after;
+    Framing before;
+    Framing after;
 
     NormRect carry(const NormRect& rect) const { return to_frame(after, to_picture(before, rect)); }
 
@@ -54,22 +51,21 @@ std::vector<Picture> change_pictures(EditDecisionList& edl, const RecordingSessi
                                      const Frame& frame)
 {
     const Frame list_frame = {edl.width, edl.height};
-    const auto before = timeline::layout(list_frame, screen_size(session));
-    const auto after = timeline::layout(frame, screen_size(session));
+    const auto before = layout(list_frame, sessions::screen_size(session));
+    const auto after = layout(frame, sessions::screen_size(session));
     std::vector<Picture> pictures;
     for (EdlTrack& track : edl.tracks)
         for (EdlItem& item : track.items) {
             auto* media = std::get_if<MediaItem>(&item.kind);
-            if (!media || !timeline::is_picture(track.kind))
+            if (!media || !is_picture(track.kind))
                 continue;
             const MediaItem in_list = *media;
-            const Track& recorded = recorded_track(session, media->track_id);
-            const Frame source = {recorded.width.value_or(0), recorded.height.value_or(0)};
-            *media = timeline::laid_out_anew(in_list, track.kind, source, before, after);
+            const Frame source = sessions::picture_size(session, media->track_id);
+            *media = laid_out_anew(in_list, track.kind, source, before, after);
             if (!item.enabled || track.hidden)
                 continue;
-            pictures.push_back({item.timeline, timeline::framing(in_list, source, list_frame),
-                                timeline::framing(*media, source, frame)});
+            pictures.push_back(
+                {item.timeline, framing(in_list, source, list_frame), framing(*media, source, frame)});
         }
     return pictures;
 }
@@ -142,7 +138,7 @@ std::optional<RegionHighlightItem> carried(const RegionHighlightItem& region, co
 ZoomItem carried(ZoomItem zoom, const Picture& picture)
 {
     const NormRect frame = picture.carry({0, 0, 1, 1});
-    const auto carry = [](timeline::Keys& centers, double start, double length) {
+    const auto carry = [](Keys& centers, double start, double length) {
         if (centers.empty())
             centers = {{0, 0.5, Easing::HOLD}};
         for (Keyframe& center : centers)

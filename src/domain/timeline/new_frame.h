@@ -4,7 +4,7 @@
 #include "domain/records/frame.h"
 #include "domain/records/sessions.h"
 
-namespace vellamor::media
+namespace vellamor::timeline
 {
 
 // The list for a frame of another form. Its pictures are laid out anew, unless the user has placed them.
