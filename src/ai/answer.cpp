@@ -3,6 +3,7 @@
 #include "ai/fitted_answer.h"
 #include "ai/found_json.h"
 #include "ai/schema_check.h"
+#include "core/pattern.h"
 #include "core/text.h"
 
 #include <fmt/format.h>
@@ -100,13 +101,80 @@ AppError provider_error(std::string message, std::string detail)
         .as_retryable();
 }
 
+// The paragraphs of a text, or its lines without what stands before the entries of a list.
+static boost::json::array entries_in(std::string_view text, const Json& form)
+{
+    static const Pattern sign(R"( ^ (?: [\-*•–] | \d{1,2} [.)] ) \s+ )");
+    const bool are_texts = text_at(form, "/type") == "string";
+    boost::json::array entries;
+    std::string paragraph;
+    const auto add = [&](std::string_view entry) {
+        if (are_texts && !entry.empty())
+            entries.push_back(boost::json::string(entry));
+        else if (!entry.empty())
+            entries.push_back(boost::json::object{{"text", boost::json::string(entry)}});
+    };
+    for (const std::string_view line : text::split(text, '\n')) {
+        const std::string_view words = text::trim(line);
+        if (are_texts) {
+            const auto start = sign.find(words);
+            add(words.substr(start ? (*start)[0].end : 0));
+        } else if (words.empty()) {
+            add(std::exchange(paragraph, ""));
+        } else {
+            paragraph += (paragraph.empty() ? "" : "\n") + std::string(words);
+        }
+    }
+    add(paragraph);
+    return entries;
+}
+
+// What came without the form that was asked for is the text that was wanted, or the list of them.
+static std::optional<Json> as_plain_text(std::string_view text, const Json& schema)
+{
+    const std::string_view words = text::trim(text);
+    const Json* const properties = member_at(schema, "/properties");
+    if (texts_at(schema, "/required").size() != 1 || words.empty() ||
+        std::string_view("{[`").find(words.front()) != std::string_view::npos || !properties ||
+        !properties->is_object() || properties->get_object().size() != 1)
+        return std::nullopt;
+    const auto& wanted = *properties->get_object().begin();
+    const std::string type = text_at(wanted.value(), "/type").value_or("");
+    if (type == "string" && !member_at(wanted.value(), "/enum"))
+        return boost::json::object{{wanted.key(), boost::json::string(words)}};
+    const Json* const items = member_at(wanted.value(), "/items");
+    if (type != "array" || !items)
+        return std::nullopt;
+    // A single one is rather an excuse.
+    auto entries = entries_in(words, *items);
+    return entries.size() > 1 ? std::optional<Json>(boost::json::object{{wanted.key(), std::move(entries)}})
+                              : std::nullopt;
+}
+
+bool is_whole(std::string_view text)
+{
+    constexpr std::string_view FENCE = "```";
+    text = text::trim(text);
+    if (text.starts_with(FENCE) && text.ends_with(FENCE)) {
+        text.remove_suffix(FENCE.size());
+        text.remove_prefix(std::min(text.find('\n'), text.size()));
+    }
+    try {
+        return !parse_json(text::trim(text)).is_string();
+    } catch (const JsonError&) {
+        return false;
+    }
+}
+
 // The answer alone, as it should be, or what there is of the kind in a text.
-static std::vector<Json> candidates_in(std::string_view text)
+static std::vector<Json> candidates_in(std::string_view text, const Json& schema)
 {
     try {
         return {parse_json(text::trim(text))};
     } catch (const JsonError& error) {
         auto found = json_within(text);
+        if (auto plain = as_plain_text(text, schema))
+            found.push_back(*std::move(plain));
         if (found.empty())
             throw provider_error("La respuesta del proveedor no se puede leer.", error.what());
         return found;
@@ -117,7 +185,7 @@ VerifiedAnswer verified_answer(std::string_view text, const AiRequest& request)
 {
     const SchemaCheck form(*request.output_schema);
     std::string violations;
-    for (Json& candidate : candidates_in(text)) {
+    for (Json& candidate : candidates_in(text, *request.output_schema)) {
         name_sources(candidate, request.source_ids);
         require_sources(candidate, request.source_ids);
         FittedAnswer fitted{.value = std::move(candidate)};

@@ -20,6 +20,9 @@ struct VerifiedAnswer {
 // that cites other sources than those that were offered is dropped whole.
 VerifiedAnswer verified_answer(std::string_view text, const AiRequest& request);
 
+// Whether a text that was asked for in a form is there to its end.
+bool is_whole(std::string_view text);
+
 // The schema without what the services don't take, for their promise to follow it.
 Json strict_schema(const Json& schema);
 

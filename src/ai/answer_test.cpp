@@ -41,6 +41,20 @@ TEST(Answer, IsFoundWhateverStandsAroundIt)
         EXPECT_EQ(failure_of(answer, "{}").message, "La respuesta del proveedor no se puede leer.");
 }
 
+TEST(Answer, ATextThatCameWithoutItsFormIsOne)
+{
+    constexpr std::string_view TEXT =
+        R"({"type": "object", "required": ["text"], "properties": {"text": {"type": "string"}}})";
+    EXPECT_EQ(read(" Come menos sal [1].\n", TEXT).output, parse_json(R"({"text": "Come menos sal [1]."})"));
+    EXPECT_EQ(read(R"(Aquí va: {"text": "Menos sal"})", TEXT).output, parse_json(R"({"text": "Menos sal"})"));
+    EXPECT_FALSE(failure_of(R"({"text": "Come men)", TEXT).message.empty());
+    constexpr std::string_view HOOKS = R"({"type": "object", "required": ["hooks"],
+        "properties": {"hooks": {"type": "array", "items": {"type": "string"}}}})";
+    EXPECT_EQ(read("1. ¿Y la sal?\n\n2. 5 mitos", HOOKS).output,
+              parse_json(R"({"hooks": ["¿Y la sal?", "5 mitos"]})"));
+    EXPECT_FALSE(failure_of("Lo siento, no puedo.", HOOKS).message.empty());
+}
+
 TEST(Answer, SlipsInItsFormAreMended)
 {
     constexpr std::string_view SCHEMA = R"({"type": "object", "additionalProperties": false,

@@ -271,7 +271,8 @@ AiResponse Gateway::send(const std::string& token, const JobHandle& job, Road ro
     AiResponse answer = ask(prepared, judgement, road, sending.stop.get_token());
     std::size_t left_out = 0;
     if (prepared.request.output_schema) {
-        if (answer.stop_reason == "max_tokens")
+        // Some services say so of an answer that ends just there.
+        if (answer.stop_reason == "max_tokens" && !is_whole(answer.text))
             throw cut_off(prepared, judgement.prompt);
         auto verified = verified_answer(answer.text, prepared.request);
         answer.output = std::move(verified.output);

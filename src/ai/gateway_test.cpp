@@ -294,7 +294,9 @@ TEST_F(GatewayTest, AnAnswerThatBrokeOffGetsMoreRoomTheNextTime)
         ask();
     EXPECT_EQ(sent(), 8000);
     EXPECT_EQ(ask(), "Vuelve a intentarlo con un texto más corto.");
-    reply = chat_reply(R"({"a": "b"})");
+    // One that ends just where its room does isn't lost.
+    reply = {.body =
+                 R"({"choices": [{"finish_reason": "length", "message": {"content": "{\"a\": \"b\"}"}}]})"};
     EXPECT_EQ(ask(), "");
 }
 

@@ -32,6 +32,15 @@ constexpr HttpError PROVIDER_ERRORS[] = {
 
 }
 
+AppError Service::failure(AppError error) const
+{
+    if (error.code == ErrorCode::TIMEOUT)
+        error.recovery =
+            "Sube el «Tiempo máximo de espera» en Ajustes › Otros proveedores, o pídelo con un texto más "
+            "corto.";
+    return error;
+}
+
 const Service& service_of(const Provider& provider)
 {
     if (provider.is_relay())

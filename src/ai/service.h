@@ -30,7 +30,7 @@ public:
     virtual AppError refusal(const EgressResponse& response) const = 0;
 
     // What is told of a failure to send.
-    virtual AppError failure(AppError error) const { return error; }
+    virtual AppError failure(AppError error) const;
 };
 
 const Service& service_of(const Provider& provider);

@@ -310,7 +310,11 @@ TEST_F(AllThatLeaves, ADeckAsksForAPatientInItsPictures)
     setenv("VELLAMOR_TESSERACT", "/bin/false", 1);
     shown.theme.show_logo = true;
     EXPECT_FALSE(is_deck_refused(shown));
-    EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id)).at("unread_pictures"), 1);
+    EXPECT_EQ(call("slides.deck_search", fmt::format(R"({{"id":"{}"}})", shown.id))
+                  .at("unsearched")
+                  .at(0)
+                  .at("reason"),
+              "FAILED");
 }
 
 TEST_F(AllThatLeaves, ADossierAsksForWhatItAddsToThePiece)

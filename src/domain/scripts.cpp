@@ -3,9 +3,11 @@
 #include "core/context.h"
 #include "core/id.h"
 #include "core/store/history.h"
+#include "core/store/members.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/projects.h"
+#include "domain/records/kinds.h"
 #include "domain/records/lines.h"
 #include "domain/records/profiles.h"
 #include "domain/spanish/prose.h"
@@ -112,6 +114,35 @@ void apply_rules(Transaction& transaction, Script& script)
     // Another window may have deleted it since it was chosen.
     if (script.line_id && !store::find<EditorialLine>(transaction, *script.line_id))
         script.line_id.reset();
+}
+
+bool same_wording(const Wording& a, const Wording& b)
+{
+    const auto same_block = [](const ScriptBlock& left, const ScriptBlock& right) {
+        return left.id == right.id && left.kind == right.kind && left.text == right.text &&
+               left.source_ids == right.source_ids;
+    };
+    const auto same_scene = [&](const Scene& left, const Scene& right) {
+        return left.title == right.title && left.notes == right.notes &&
+               std::ranges::equal(left.blocks, right.blocks, same_block);
+    };
+    return a.title == b.title && std::ranges::equal(a.scenes, b.scenes, same_scene);
+}
+
+bool has_stood(std::string_view updated_at)
+{
+    constexpr std::chrono::seconds A_WHILE{60};
+    const auto now = std::chrono::system_clock::now();
+    return updated_at <= to_rfc3339(now - A_WHILE) || updated_at > to_rfc3339(now);
+}
+
+void keep_text(Transaction& transaction, const std::string& id, std::string_view summary)
+{
+    const std::string_view type = to_text(EntityKind::SCRIPT);
+    const auto newest = store::newest_version(transaction, type, id);
+    if (!newest || !same_wording(store::history_version<Wording>(transaction, type, id, newest->version),
+                                 store::get_members<Script, Wording>(transaction, id)))
+        store::keep_version<Script>(transaction, id, summary);
 }
 
 Script copy_of(Script script)

@@ -21,6 +21,21 @@ void estimate_timing(Script& script, std::uint16_t pace);
 // All of the above, for whatever was written or changed.
 void apply_rules(Transaction& transaction, Script& script);
 
+// What readers would notice when it changes.
+struct Wording {
+    std::string title;
+    std::vector<Scene> scenes;
+};
+RECORD(Wording, title, scenes)
+// Pauses, pronunciations and claims are not among it.
+bool same_wording(const Wording& a, const Wording& b);
+
+// Whether a text that was stored then is one that somebody may want to have back.
+bool has_stood(std::string_view updated_at);
+// The text as it is stored becomes a version, unless the newest one says the same. To be called before it is
+// replaced, and when it is signed or leaves.
+void keep_text(Transaction& transaction, const std::string& id, std::string_view summary);
+
 // The same text to go on with: its parts have ids of their own, and no claims, which were made about the
 // original.
 Script copy_of(Script original);

@@ -100,9 +100,10 @@ void register_component(AppContext& context, Router& router)
     });
     const auto scanner = std::make_shared<Scanner>(memory, [&context] { return own_names(context); });
     const auto reader = std::make_shared<PictureReader>(context, scanner);
-    const auto search = std::make_shared<TextSearch>(
-        context, scanner, std::make_shared<StillPictures>(context, reader, scanner));
+    const auto pictures = std::make_shared<StillPictures>(context, reader, scanner);
+    const auto search = std::make_shared<TextSearch>(context, scanner, pictures);
     context.services.provide<TextScanner>(search);
+    context.services.provide<PictureSearch>(pictures);
     context.services.provide<ScreenTextReader>(reader);
     platform::register_capabilities(context, capabilities);
     context.with_stored_data([&context] { clean_up_findings(context); });

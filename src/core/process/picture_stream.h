@@ -6,6 +6,11 @@
 namespace vellamor
 {
 
+// For the end of a filter: only how light the pictures of a film are, which costs ffmpeg half of what it
+// takes to make them grey.
+inline constexpr std::string_view LIGHT_ONLY =
+    "format=yuv420p|yuvj420p|yuv422p|yuvj422p|yuv444p|yuvj444p|gray,extractplanes=y";
+
 // The pictures of a video, one after the other, as a single run of ffmpeg decodes them. None lies on a disk,
 // and ffmpeg decodes only as fast as they are taken.
 class PictureStream

@@ -3,6 +3,7 @@
 #include "core/store/document_kind.h"
 #include "core/text.h"
 #include "domain/records/kinds.h"
+#include "domain/script_text.h"
 
 namespace vellamor
 {
@@ -52,11 +53,16 @@ const store::DocumentKind& document_kind(const Script*)
         .belongs_to = {{"project_id", EntityKind::PROJECT}},
         .details = {{"script_provenance", "script_id"},
                     {"script_imports", "script_id"},
+                    {"publication_resting_sources", "script_id"},
                     {"evidence_excluded_sentences", "owner_id"}},
         .index_entry =
             [](const Script& script) {
+                std::string body = plain_text(script);
+                for (const Scene& scene : script.scenes)
+                    if (scripts::is_own_title(scene.title))
+                        body += "\n\n" + scene.title;
                 return projects::IndexEntry{
-                    .title = script.title, .body = plain_text(script), .project_id = script.project_id};
+                    .title = script.title, .body = std::move(body), .project_id = script.project_id};
             },
     });
     return kind;

@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/profiles.h"
+#include "domain/script_text.h"
 #include "domain/wording.h"
 #include "editorial/documents/references.h"
 #include "editorial/language/conflicts.h"
@@ -19,7 +20,8 @@ namespace vellamor::editorial
 
 std::vector<std::string> script_conflicts(AppContext& context, const Script& script)
 {
-    return find_conflicts(context, {.text = fmt::format("{}\n{}", script.title, plain_text(script))})
+    return find_conflicts(context,
+                          {.text = fmt::format("{}\n{}", script.title, scripts::text_with_titles(script))})
         .statements;
 }
 
@@ -35,22 +37,27 @@ Adapter::Adapter(AppContext& context, const Script& script, const std::string& p
               .limit = spec.max_chars,
               .coi_statements = script_conflicts(context, script)};
 
-    std::vector<std::string_view> texts;
     std::set<std::string> cited;
     bool tells_limits = false;
     bool calls_to_action = false;
-    for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks) {
-            const std::string_view text = text::trim(block.text);
-            if (text.empty() || block.kind == ScriptBlockKind::NOTE)
-                continue;
-            texts.push_back(text);
-            common.source_block_ids.push_back(block.id);
-            cited.insert(block.source_ids.begin(), block.source_ids.end());
-            tells_limits = tells_limits || block.kind == ScriptBlockKind::EVIDENCE_LIMITS;
-            calls_to_action = calls_to_action || block.kind == ScriptBlockKind::CALL_TO_ACTION;
-        }
-    own_text = text::join(texts, "\n\n");
+    const Scene* titled = nullptr;
+    bool is_below_title = false;
+    for (const auto& [text, scene, block] : scripts::passages(script)) {
+        // A title stands right above its text, so that no network parts them. In a thread all that it speaks
+        // of goes into its part as long as there is room: "Estás embarazada" alone would say something else.
+        const bool goes_on = block && (is_below_title || (spec.threaded && scene == titled));
+        own_text += own_text.empty() ? "" : goes_on ? "\n" : "\n\n";
+        own_text += text;
+        is_below_title = !block;
+        if (!block)
+            titled = scene;
+        if (!block)
+            continue;
+        common.source_block_ids.push_back(block->id);
+        cited.insert(block->source_ids.begin(), block->source_ids.end());
+        tells_limits = tells_limits || block->kind == ScriptBlockKind::EVIDENCE_LIMITS;
+        calls_to_action = calls_to_action || block->kind == ScriptBlockKind::CALL_TO_ACTION;
+    }
     if (!calls_to_action)
         call_to_action = text::trim(profiles::current(context.database).voice.default_cta);
 
@@ -72,8 +79,8 @@ Adapter::Adapter(AppContext& context, const Script& script, const std::string& p
         if (applies)
             common.warnings.push_back(std::move(warning));
     };
-    warn(texts.empty(), "El guion está vacío: no hay nada que adaptar.");
-    warn(!texts.empty() && !tells_limits,
+    warn(own_text.empty(), "El guion está vacío: no hay nada que adaptar.");
+    warn(!own_text.empty() && !tells_limits,
          "El guion no tiene un bloque de «límites de la evidencia». Considera añadirlo antes de publicar.");
     warn(cited.size() > found_sources,
          wording::count(cited.size() - found_sources,

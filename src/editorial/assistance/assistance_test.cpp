@@ -7,6 +7,8 @@
 #include "editorial/assistance/proposals.h"
 #include "editorial/component.h"
 #include "editorial/documents/references.h"
+#include "editorial/documents/script_export.h"
+#include "editorial/publications/units.h"
 
 #include <fmt/ranges.h>
 
@@ -166,6 +168,34 @@ TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)
     EXPECT_EQ(adapted.adaptation.items[0], "Con menos sal la tensión baja un 5 %.\n1/2");
     EXPECT_EQ(adapted.adaptation.items.back(), thread.items.back());
     EXPECT_EQ(gateway->request.instruction->find("máximo"), std::string::npos);
+}
+
+TEST_F(Assistance, TitlesThatSaySomethingGoAlongWithTheirText)
+{
+    const std::string taken = "Tienes el colesterol alto.";
+    const std::string not_taken = "Estás embarazada.";
+    script.scenes = {{.title = "Gancho", .blocks = {{.text = "Hablemos de atorvastatina."}}},
+                     {.title = "Toma atorvastatina si:", .blocks = {{.text = taken}}},
+                     {.title = "No la tomes si:", .blocks = {{.text = not_taken}, {.text = "Das el pecho."}}},
+                     {.title = "Contraindicada con claritromicina"}};
+    store::save(context, script);
+    const std::string text =
+        fmt::format("Hablemos de atorvastatina.\n\nToma atorvastatina si:\n{}\n\nNo la "
+                    "tomes si:\n{}\n\nDas el pecho.\n\nContraindicada con claritromicina",
+                    taken, not_taken);
+    EXPECT_EQ(adapt("linkedin").items.at(0), text);
+    EXPECT_EQ(adapt("x_thread").items.at(2), "No la tomes si:\nEstás embarazada.\nDas el pecho.\n3/4");
+    EXPECT_EQ(export_text(script, {}, ScriptExportFormat::TELEPROMPTER).content,
+              "Hablemos de atorvastatina.\n\nToma atorvastatina si:\n\nTienes el colesterol alto.\n\nNo la "
+              "tomes si:\n\nEstás embarazada.\n\nDas el pecho.\n\nContraindicada con claritromicina\n");
+    router.dispatch(context, "editorial.ai_prepare",
+                    {{"kind", "ADAPTATION"}, {"script_id", "g"}, {"platform", "linkedin"}});
+    EXPECT_NE(gateway->request.user.find("No la tomes si:"), std::string::npos);
+
+    const std::string long_sentence = "Estás embarazada" + std::string(40, ',') + " o lo buscas";
+    EXPECT_TRUE(split_sentences("No la tomes si:\n" + long_sentence, 60, true)
+                    .at(0)
+                    .starts_with("No la tomes si:\nE"));
 }
 
 TEST_F(Assistance, BadAnswersAreDroppedOrMarked)

@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/profiles.h"
+#include "domain/script_text.h"
 #include "domain/spanish/figures/amounts.h"
 #include "editorial/assistance/prompts.h"
 #include "editorial/documents/references.h"
@@ -95,7 +96,7 @@ AppError no_provider()
             "Vellamor Cloud.");
 }
 
-AppError discarded(std::string detail)
+AppError unreadable(std::string detail)
 {
     return AppError(ErrorCode::PROVIDER_ERROR,
                     "La propuesta de la IA no tenía el formato exigido y se ha descartado.")
@@ -104,15 +105,21 @@ AppError discarded(std::string detail)
             "Vuelve a intentarlo o usa las herramientas locales. No se ha aplicado ningún cambio.");
 }
 
+// The reason names the rule that it broke.
+AppError discarded(std::string_view reason)
+{
+    return AppError(ErrorCode::PROVIDER_ERROR,
+                    fmt::format("La propuesta de la IA se ha descartado: {}.", reason))
+        .with_recovery(
+            "Vuelve a intentarlo o usa las herramientas locales. No se ha aplicado ningún cambio.");
+}
+
 std::string told(const Script& script)
 {
     std::string text =
         fmt::format("Título: {}\nAudiencia: {}\n\n", script.title, audience_name(script.audience));
-    for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks)
-            if (const auto words = text::trim(block.text);
-                !words.empty() && block.kind != ScriptBlockKind::NOTE)
-                text += fmt::format("[{}] {}\n\n", block_name(block.kind), words);
+    for (const auto& [words, scene, block] : scripts::passages(script))
+        text += fmt::format("[{}] {}\n\n", block ? block_name(block->kind) : "Título del apartado", words);
     return text;
 }
 
@@ -328,7 +335,7 @@ private:
 std::string written_text(std::string_view text)
 {
     if (!has_words(text))
-        throw discarded("texto vacío");
+        throw discarded("venía sin texto");
     return std::string(text::trim(text));
 }
 
@@ -343,7 +350,7 @@ ScriptDraft judge_draft(DraftOut answer, const Asked& asked, const std::string& 
         draft.blocks.push_back(std::move(block));
     }
     if (draft.blocks.empty())
-        throw discarded("borrador vacío");
+        throw discarded("el borrador venía vacío");
     draft.unsupported_numbers = unsupported_figures(all, asked.reference);
     return draft;
 }
@@ -371,7 +378,7 @@ ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, 
         result.questions.push_back(std::move(question));
     }
     if (result.questions.empty())
-        throw discarded("sin preguntas");
+        throw discarded("no traía ninguna pregunta");
     return result;
 }
 
@@ -410,27 +417,28 @@ EditorialAiResult run_script_proposal(AppContext& context, const TokenArg& args)
     const std::string& model = response.model;
     switch (asked.kind) {
     case EditorialAiKind::HOOKS: {
-        auto hooks = score_ai_hooks(read_answer<HooksOut>(response, discarded).hooks, model, asked.reference);
+        auto hooks =
+            score_ai_hooks(read_answer<HooksOut>(response, unreadable).hooks, model, asked.reference);
         if (hooks.empty())
-            throw discarded("sin ganchos");
+            throw discarded("no traía ningún gancho");
         sort_hooks(hooks);
         return ScriptHooks{std::move(hooks), model};
     }
     case EditorialAiKind::REWRITE: {
-        const std::string text = written_text(read_answer<TextOut>(response, discarded).text);
+        const std::string text = written_text(read_answer<TextOut>(response, unreadable).text);
         require_rewritten(text, asked.reference);
         return ScriptRewrite{asked.reference, text, check_variant(asked.reference, text), model};
     }
     case EditorialAiKind::DRAFT:
-        return judge_draft(read_answer<DraftOut>(response, discarded), asked, model);
+        return judge_draft(read_answer<DraftOut>(response, unreadable), asked, model);
     case EditorialAiKind::HARD_QUESTIONS:
-        return judge_questions(read_answer<QuestionsOut>(response, discarded), asked, model);
+        return judge_questions(read_answer<QuestionsOut>(response, unreadable), asked, model);
     case EditorialAiKind::COMMENT_REPLY:
-        return judge_reply(read_answer<ReplyOut>(response, discarded), asked, model);
+        return judge_reply(read_answer<ReplyOut>(response, unreadable), asked, model);
     case EditorialAiKind::ADAPTATION:
         break;
     }
-    const std::string text = written_text(read_answer<TextOut>(response, discarded).text);
+    const std::string text = written_text(read_answer<TextOut>(response, unreadable).text);
     return ScriptAdaptation{asked.reference,
                             text,
                             check_variant(asked.reference, text),

@@ -64,6 +64,24 @@ ImportedText text_of(const Script& script)
     return text;
 }
 
+std::string named_notes(const std::vector<ImportParagraph>& paragraphs)
+{
+    constexpr std::size_t MOST = 30;
+    constexpr std::size_t LONGEST = 160;
+    std::vector<std::string> notes;
+    for (const ImportParagraph& paragraph : paragraphs)
+        if (paragraph.is_note)
+            notes.push_back(fmt::format("«{}»", text::first_characters(paragraph.text, LONGEST)));
+    if (notes.empty())
+        return "";
+    const std::size_t more = notes.size() - std::min(notes.size(), MOST);
+    notes.resize(notes.size() - more);
+    return fmt::format(
+        "Las notas al pie están detrás de su párrafo, como notas que no se leen en voz alta. Pasa al "
+        "texto lo que haya que decir: {}{}.",
+        fmt::join(notes, ", "), more > 0 ? fmt::format(" y {} más", more) : "");
+}
+
 ImportedText read(AppContext& context, DocumentImportFormat format, const std::string& bytes)
 {
     switch (format) {
@@ -72,14 +90,14 @@ ImportedText read(AppContext& context, DocumentImportFormat format, const std::s
     case DocumentImportFormat::MARKDOWN:
         return markdown_text(utf8_text(bytes));
     case DocumentImportFormat::DOCX:
-        return docx_text(bytes);
+        return docx_text(bytes, Patience(context.closing));
     case DocumentImportFormat::PDF:
         return pdf_text(context, bytes);
     }
     return {};
 }
 
-// Leaves at least one paragraph, however long it is.
+// Leaves at least one paragraph, or its beginning.
 void shorten(ImportedText& document)
 {
     auto& paragraphs = document.paragraphs;
@@ -93,8 +111,10 @@ void shorten(ImportedText& document)
     while (fitting < paragraphs.size() &&
            (characters += text::length(paragraphs[fitting].text)) <= MAX_IMPORT_CHARS)
         ++fitting;
-    if (fitting < paragraphs.size()) {
+    const bool is_endless = characters > MAX_IMPORT_CHARS && fitting == 1;
+    if (fitting < paragraphs.size() || is_endless) {
         paragraphs.resize(fitting);
+        paragraphs.front().text = text::first_characters(paragraphs.front().text, MAX_IMPORT_CHARS);
         document.warnings.emplace_back("El documento es muy largo: se ha importado solo el principio.");
     }
 }
@@ -139,10 +159,11 @@ Script script_from_paragraphs(const std::vector<ImportParagraph>& paragraphs, co
             if (script.scenes.empty())
                 script.scenes.push_back({.id = new_id(), .title = "Escena 1"});
             script.scenes.back().blocks.push_back(
-                {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = paragraph.text});
+                {.id = new_id(),
+                 .kind = paragraph.is_note ? ScriptBlockKind::NOTE : ScriptBlockKind::FREE,
+                 .text = paragraph.text});
         }
     }
-    std::erase_if(script.scenes, [](const Scene& scene) { return scene.blocks.empty(); });
     if (script.title.empty())
         script.title = title_from(args.file_name);
     return script;
@@ -160,14 +181,16 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
     if (args.project_id)
         projects::get(context.database, *args.project_id);
 
-    const auto own = args.format == DocumentImportFormat::MARKDOWN && bytes.size() <= MAX_IMPORT_CHARS
-                         ? read_exported_script(context.database, utf8_text(bytes))
-                         : std::nullopt;
+    auto own = args.format == DocumentImportFormat::MARKDOWN && bytes.size() <= MAX_IMPORT_CHARS
+                   ? read_exported_script(context.database, utf8_text(bytes))
+                   : std::nullopt;
     ImportedText document = own ? text_of(*own) : read(context, args.format, bytes);
     if (document.paragraphs.empty())
         throw AppError::invalid_input("No se ha encontrado texto en el documento.")
             .with_recovery("Si es un PDF escaneado, no contiene texto extraíble: pega el texto a mano.");
     shorten(document);
+    if (document.is_own_script)
+        own = read_exported_word(context.database, document.paragraphs);
     std::vector<std::string_view> texts;
     for (const ImportParagraph& paragraph : document.paragraphs)
         texts.emplace_back(paragraph.text);
@@ -178,8 +201,12 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
         result.warnings.push_back(warning);
         result.serious.push_back(warning);
     };
+    for (const std::string& warning : document.serious)
+        warn_seriously(warning);
     if (!document.doubtful.empty())
         warn_seriously(doubts_in(document.doubtful));
+    if (const std::string notes = own ? "" : named_notes(document.paragraphs); !notes.empty())
+        warn_seriously(notes);
     if (const auto phrases = detect_ai_instructions(text); !phrases.empty())
         warn_seriously(
             fmt::format("El documento contiene texto que parece dirigido a un asistente de IA ({}). Se "
@@ -190,7 +217,9 @@ ImportDocumentResult import_document(AppContext& context, const ImportDocumentAr
         "Texto importado de un documento externo: no está verificado. Enlaza una fuente a "
         "cada afirmación antes de grabar.");
     result.paragraphs = static_cast<std::uint32_t>(
-        std::ranges::count(document.paragraphs, std::uint8_t{0}, &ImportParagraph::level));
+        std::ranges::count_if(document.paragraphs, [](const ImportParagraph& paragraph) {
+            return paragraph.level == 0 && !paragraph.is_note;
+        }));
 
     const std::string digest = sha256(bytes);
     result.script = context.database.write([&](Transaction& transaction) {

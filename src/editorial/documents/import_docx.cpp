@@ -3,6 +3,7 @@
 #include "core/error.h"
 #include "core/text.h"
 #include "domain/spanish/prose.h"
+#include "editorial/documents/exported_script.h"
 #include "editorial/documents/symbol_font.h"
 
 #include <pugixml.hpp>
@@ -170,44 +171,75 @@ public:
     Look look(std::string_view id) const
     {
         constexpr int DEEPEST = 12;
-        std::vector<pugi::xml_node> chain;
+        std::vector<std::string_view> chain;
         for (auto style = known.find(id); style != known.end() && chain.size() < DEEPEST;
              style = known.find(attribute(child(style->second, "basedOn"), "val")))
-            chain.push_back(style->second);
+            chain.push_back(style->first);
         Look look;
-        for (const pugi::xml_node style : std::views::reverse(chain))
-            look.put_on_top(look_of(child(style, "rPr")));
+        for (const std::string_view style : std::views::reverse(chain))
+            look.put_on_top(own_look(style));
         return look;
     }
 
 private:
+    // Each is looked through once, however many runs have it.
+    const Look& own_look(std::string_view id) const
+    {
+        const auto [look, is_new] = looks.try_emplace(id);
+        if (is_new)
+            look->second = look_of(child(known.at(id), "rPr"));
+        return look->second;
+    }
+
     std::map<std::string_view, pugi::xml_node> known;
+    mutable std::map<std::string_view, Look> looks;
 };
+
+// The notes at the foot of the pages or at the end, by their numbers.
+using Notes = std::map<std::string_view, pugi::xml_node>;
+
+Notes notes_in(pugi::xml_node list)
+{
+    Notes notes;
+    for (const pugi::xml_node note : list.children())
+        // The lines above them are written like notes.
+        if (attribute(note, "type").empty() || attribute(note, "type") == "normal")
+            notes.emplace(attribute(note, "id"), note);
+    return notes;
+}
 
 class DocumentReader
 {
 public:
-    explicit DocumentReader(const Styles& styles) : styles(styles) {}
-
-    ImportedText read(pugi::xml_node document)
+    DocumentReader(const Styles& styles, const Patience& patience, Notes footnotes = {}, Notes endnotes = {})
+        : styles(styles), patience(patience), footnotes(std::move(footnotes)), endnotes(std::move(endnotes))
     {
-        for (pugi::xml_node node = document; node;) {
+    }
+
+    std::vector<ImportParagraph> read(pugi::xml_node document)
+    {
+        for (pugi::xml_node node = document;;) {
+            patience.spend();
             if (enter(node) && node.first_child()) {
                 node = node.first_child();
                 continue;
             }
-            while (node && !node.next_sibling()) {
+            while (node != document && !node.next_sibling()) {
                 leave(node);
                 node = node.parent();
             }
             leave(node);
+            if (node == document)
+                return std::move(paragraphs);
             node = node.next_sibling();
         }
-        settle_doubts(result);
-        return std::move(result);
     }
 
 private:
+    struct OpenParagraph : ImportParagraph {
+        std::vector<ImportParagraph> notes;
+    };
+
     // Says whether what is inside matters.
     bool enter(pugi::xml_node node)
     {
@@ -227,8 +259,15 @@ private:
         } else if (name == "t") {
             for (const pugi::xml_node part : node.children())
                 add(text::to_characters(part.value()));
-        } else if (name == "br" || name == "cr" || name == "tab") {
+        } else if (name == "cr" || (name == "br" && (attribute(node, "type").empty() ||
+                                                     attribute(node, "type") == "textWrapping"))) {
+            open.back().text += '\n';
+        } else if (name == "br" || name == "tab") {
             open.back().text += ' ';
+        } else if (name == "footnoteReference") {
+            add_note(footnotes, attribute(node, "id"));
+        } else if (name == "endnoteReference") {
+            add_note(endnotes, attribute(node, "id"));
         } else if (name == "noBreakHyphen") {
             open.back().text += '-';
         } else if (name == "sym") {
@@ -253,11 +292,28 @@ private:
             leave_formula(node, name);
         if (name != "p" || open.empty())
             return;
-        ImportParagraph paragraph = std::move(open.back());
+        OpenParagraph paragraph = std::move(open.back());
         open.pop_back();
+        if (paragraph.level > 0)
+            std::ranges::replace(paragraph.text, '\n', ' ');
         paragraph.text = clean_text(paragraph.text);
         if (!paragraph.text.empty())
-            result.paragraphs.push_back(std::move(paragraph));
+            paragraphs.push_back(std::move(paragraph));
+        std::ranges::move(paragraph.notes, std::back_inserter(paragraphs));
+    }
+
+    // Each is told once, whatever refers to it.
+    void add_note(Notes& notes, std::string_view id)
+    {
+        const auto note = notes.extract(id);
+        if (!note)
+            return;
+        std::vector<std::string_view> texts;
+        const auto read = DocumentReader(styles, patience).read(note.mapped());
+        for (const ImportParagraph& paragraph : read)
+            texts.push_back(paragraph.text);
+        if (!texts.empty())
+            open.back().notes.push_back({.text = text::join(texts, "\n"), .is_note = true});
     }
 
     void begin_run(pugi::xml_node properties)
@@ -341,13 +397,13 @@ private:
                            : FontKind::PICTURES;
             if (code > 0xFF || font == FontKind::LETTERS || text::is_white_space(code))
                 add_shown(character);
-            else if (font == FontKind::PICTURES || shown_symbol(code) == UNKNOWN_SYMBOL)
+            else if (shown_symbol(code, font) == UNKNOWN_SYMBOL)
                 add_unknown();
             else if (!is_private && std::u32string_view(U"µ×÷").find(code) != std::u32string_view::npos)
                 // Whoever typed these meant them, whatever the font makes of them.
                 add_shown(character, true);
             else
-                add_shown(shown_symbol(code));
+                add_shown(shown_symbol(code, font));
         }
     }
 
@@ -366,9 +422,12 @@ private:
     }
 
     const Styles& styles;
+    const Patience& patience;
+    Notes footnotes;
+    Notes endnotes;
     // A text box stands inside the paragraph that it belongs to.
-    std::vector<ImportParagraph> open;
-    ImportedText result;
+    std::vector<OpenParagraph> open;
+    std::vector<ImportParagraph> paragraphs;
     Look paragraph_look;
     Look look;
     // How many exponents of a formula one is in.
@@ -377,27 +436,45 @@ private:
     std::vector<std::size_t> parts;
 };
 
-pugi::xml_document parsed(std::string& xml)
+// A part of the package, which keeps its text as long as somebody reads it.
+class Part
 {
+public:
+    Part(const Package& package, const char* name) : xml(package.has(name) ? package.read(name) : "<none/>")
+    {
+        const pugi::xml_parse_result read = document.load_buffer_inplace(
+            xml.data(), xml.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+        if (!read)
+            refuse(read.description());
+    }
+
+    pugi::xml_node root() const { return document.document_element(); }
+
+private:
+    std::string xml;
     pugi::xml_document document;
-    const pugi::xml_parse_result read = document.load_buffer_inplace(
-        xml.data(), xml.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
-    if (!read)
-        refuse(read.description());
-    return document;
-}
+};
 
 }
 
-ImportedText docx_text(std::string_view bytes)
+ImportedText docx_text(std::string_view bytes, const Patience& patience)
 {
-    constexpr const char* STYLES = "word/styles.xml";
+    constexpr const char* TEXT = "word/document.xml";
     const Package package(bytes);
-    std::string xml = package.read("word/document.xml");
-    const pugi::xml_document document = parsed(xml);
-    std::string styles_xml = package.has(STYLES) ? package.read(STYLES) : "<styles/>";
-    const pugi::xml_document styles = parsed(styles_xml);
-    return DocumentReader(Styles(styles.document_element())).read(document.document_element());
+    if (!package.has(TEXT))
+        refuse("no word/document.xml");
+    const Part body(package, TEXT);
+    const Part styles_part(package, "word/styles.xml");
+    const Part footnotes(package, "word/footnotes.xml");
+    const Part endnotes(package, "word/endnotes.xml");
+    const Part about(package, "docProps/core.xml");
+    const Styles styles(styles_part.root());
+    ImportedText result{
+        .paragraphs = DocumentReader(styles, patience, notes_in(footnotes.root()), notes_in(endnotes.root()))
+                          .read(body.root())};
+    result.is_own_script = std::string_view(child(about.root(), "description").text().get()) == WORD_MARK;
+    settle_doubts(result);
+    return result;
 }
 
 std::uint8_t heading_level(std::string_view style)

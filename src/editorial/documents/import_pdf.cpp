@@ -6,9 +6,11 @@
 #include "core/pattern.h"
 #include "core/process/tools.h"
 #include "core/text.h"
+#include "editorial/documents/joined_lines.h"
 #include "editorial/documents/pdf_signs.h"
 #include "editorial/documents/symbol_font.h"
 
+#include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
 namespace vellamor::editorial
@@ -46,24 +48,42 @@ public:
     const std::filesystem::path path;
 };
 
-// What the program prints, up to more than anybody can import.
-std::pair<ToolOutput, std::string> run_reader(const std::filesystem::path& program,
-                                              std::vector<std::string> arguments,
+// What the program prints, up to more than anybody can import. A small file can make it take all the memory
+// there is.
+std::pair<ToolOutput, std::string> run_reader(std::filesystem::path program,
+                                              std::vector<std::string> arguments, const std::stop_token& stop,
                                               std::chrono::seconds patience = std::chrono::minutes{1})
 {
     constexpr std::size_t ENOUGH = 16 << 20;
+    constexpr std::size_t MOST_MEMORY = 1 << 30;
+    if (const auto limiter = find_tool("prlimit")) {
+        arguments.insert(arguments.begin(), {fmt::format("--as={}", MOST_MEMORY), program.string()});
+        program = *limiter;
+    }
     std::string text;
-    ToolOutput run = run_tool({.program = program, .arguments = std::move(arguments)},
-                              {.time_limit = patience, .on_line = [&](std::string_view line) {
-                                   if (text.size() < ENOUGH)
-                                       text.append(line).append("\n");
-                               }});
-    return {std::move(run), std::move(text)};
+
+    struct Enough {
+    };
+
+    try {
+        const ToolOutput run =
+            run_tool({.program = program, .arguments = std::move(arguments)},
+                     {.stop = stop, .time_limit = patience, .on_line = [&](std::string_view line) {
+                          text.append(line).append("\n");
+                          if (text.size() > ENOUGH)
+                              throw Enough();
+                      }});
+        return {run, std::move(text)};
+    } catch (const Enough&) {
+        // The program goes with its output.
+        return {ToolOutput(), std::move(text)};
+    }
 }
 
-std::string read_text(const std::filesystem::path& program, const WorkFile& file)
+std::string read_text(const std::filesystem::path& program, const WorkFile& file, const std::stop_token& stop)
 {
-    auto [run, text] = run_reader(program, {"-enc", "UTF-8", "-nopgbrk", "-q", file.path.string(), "-"});
+    auto [run, text] =
+        run_reader(program, {"-raw", "-enc", "UTF-8", "-nopgbrk", "-q", file.path.string(), "-"}, stop);
     if (!run.succeeded()) {
         const AppError failure = tool_error(TOOL, run);
         if (failure.code == ErrorCode::DISK_FULL)
@@ -76,43 +96,52 @@ std::string read_text(const std::filesystem::path& program, const WorkFile& file
     return std::move(text);
 }
 
-// Drawing pages that are full of pictures takes long. What isn't drawn by then isn't looked at.
-std::vector<std::vector<PdfLine>> read_lines(const WorkFile& file)
-{
-    constexpr std::chrono::seconds PATIENCE{10};
-    const auto program = find_tool("pdftocairo");
-    return program
-               ? lines_in_drawing(run_reader(*program, {"-svg", file.path.string(), "-"}, PATIENCE).second)
-               : std::vector<std::vector<PdfLine>>();
-}
+// What the text alone doesn't tell. Nothing where nobody could look.
+struct Looked {
+    std::optional<std::vector<std::vector<PdfLine>>> lines;
+    std::optional<std::vector<PdfSign>> signs;
+};
 
-// The same package has all these programs. Without them, the text is as good as its letters.
-std::vector<PdfSign> read_signs(const WorkFile& file)
+// The same package has all these programs.
+std::optional<std::string> look_with(std::string_view tool, std::vector<std::string> arguments,
+                                     const std::stop_token& stop, std::chrono::seconds patience)
 {
+    const auto program = find_tool(tool);
+    if (!program)
+        return std::nullopt;
     try {
-        const auto program = find_tool("pdftohtml");
-        return program ? signs_in_layout(
-                             run_reader(*program, {"-xml", "-i", "-q", "-stdout", file.path.string()}).second,
-                             read_lines(file))
-                       : std::vector<PdfSign>();
-    } catch (const std::exception& failure) {
-        spdlog::warn("no se han podido mirar los signos de un PDF: {}", failure.what());
-        return {};
+        auto [run, text] = run_reader(*program, std::move(arguments), stop, patience);
+        return run.succeeded() ? std::optional(std::move(text)) : std::nullopt;
+    } catch (const AppError& failure) {
+        if (failure.code == ErrorCode::CANCELLED)
+            throw;
+        spdlog::warn("no se han podido mirar los signos de un PDF: {}", failure.text());
+        return std::nullopt;
     }
 }
 
-// Words that were parted at the end of a line.
-std::string with_whole_words(std::string_view text)
+Looked look_at(const WorkFile& file, const std::stop_token& stop)
 {
-    static const Pattern parted(R"( (\p{L}) - \n (\p{Ll}) )");
-    std::string result;
-    std::size_t position = 0;
-    for (const Match& match : parted.find_all(text)) {
-        result += text.substr(position, match[1].end - position);
-        position = match[2].start;
-    }
-    result += text.substr(position);
-    return result;
+    // Drawing pages that are full of pictures takes long.
+    const auto drawing =
+        look_with("pdftocairo", {"-svg", file.path.string(), "-"}, stop, std::chrono::seconds{10});
+    const auto layout = look_with("pdftohtml", {"-xml", "-i", "-q", "-stdout", file.path.string()}, stop,
+                                  std::chrono::seconds{30});
+    Looked looked;
+    if (drawing)
+        looked.lines = lines_in_drawing(*drawing);
+    if (layout)
+        looked.signs = signs_in_layout(*layout, looked.lines.value_or(std::vector<std::vector<PdfLine>>()));
+    return looked;
+}
+
+// A list's items stand in lines of their own here.
+std::string_view without_bullet(std::string_view line)
+{
+    for (const std::string_view bullet : {"•", "·", "▪", "◦", "●", "○", "■"})
+        if (line.starts_with(bullet))
+            return line.substr(bullet.size());
+    return line;
 }
 
 }
@@ -140,7 +169,7 @@ static std::string with_doubts(std::string_view text)
         const bool is_symbol = is_private_symbol(character);
         if (is_symbol || character == 0xFFFD || character == UNKNOWN_SYMBOL)
             shown += DOUBT;
-        shown += is_symbol ? shown_symbol(character - 0xF000) : character;
+        shown += is_symbol ? shown_symbol(character - 0xF000, FontKind::SYMBOLS) : character;
     }
     return text::from_characters(shown);
 }
@@ -155,15 +184,28 @@ ImportedText pdf_text(AppContext& context, std::string_view bytes)
             .with_recovery("Instala Poppler, o pega el texto del documento.");
 
     const WorkFile file(context, bytes);
-    const std::string text = with_whole_words(with_signs(read_text(*program, file), read_signs(file)));
+    const std::string letters = read_text(*program, file, context.closing);
+    const auto [lines, signs] = look_at(file, context.closing);
+    const std::string text = signs ? with_signs(letters, *signs, Patience(context.closing)) : letters;
     ImportedText result{
         .warnings = {"PDF: solo se extrae el texto incrustado. Las páginas escaneadas y las tablas "
                      "pueden perderse o desordenarse; revisa el resultado."}};
+    if (!signs)
+        result.serious.emplace_back(
+            "No se han podido comprobar los signos de este PDF, como «µ» o «≥». Compara "
+            "las dosis con el original.");
+    else if (!lines)
+        result.warnings.emplace_back("No se ha podido comprobar si este PDF tiene texto tachado.");
     for (std::size_t start = 0; start < text.size();) {
         const std::size_t end = std::min(text.find("\n\n", start), text.size());
-        const auto lines = text::split(std::string_view(text).substr(start, end - start), '\n');
-        if (std::string paragraph = with_doubts(clean_text(text::join(lines, " "))); !paragraph.empty())
-            result.paragraphs.push_back({std::move(paragraph)});
+        std::vector<std::string_view> lines;
+        for (const std::string_view line :
+             text::split(std::string_view(text).substr(start, end - start), '\n'))
+            if (const std::string_view words = text::trim(line); !words.empty())
+                lines.push_back(words);
+        for (const std::string& joined : joined_lines(lines))
+            if (std::string paragraph = with_doubts(clean_text(without_bullet(joined))); !paragraph.empty())
+                result.paragraphs.push_back({std::move(paragraph)});
         start = end + 2;
     }
     settle_doubts(result);

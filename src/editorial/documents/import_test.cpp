@@ -2,10 +2,14 @@
 
 #include "core/context_fixture.h"
 #include "core/files.h"
+#include "core/json.h"
 #include "domain/records/scripts.h"
+#include "editorial/documents/exported_script.h"
 #include "editorial/documents/import_docx.h"
 #include "editorial/documents/import_text.h"
+#include "editorial/documents/joined_lines.h"
 #include "editorial/documents/pdf_signs.h"
+#include "editorial/documents/references.h"
 #include "editorial/documents/script_export.h"
 
 #include <fmt/format.h>
@@ -25,7 +29,7 @@ std::string told(const std::vector<ImportParagraph>& paragraphs)
     return text;
 }
 
-std::string docx(std::string_view body)
+std::string docx(std::string_view body, std::string_view notes = "")
 {
     const TemporaryFolder folder;
     const std::filesystem::path file = folder.path() / "documento.docx";
@@ -36,6 +40,9 @@ std::string docx(std::string_view body)
         "<w:styles><w:style w:styleId='Sup'><w:rPr><w:vertAlign w:val='superscript'/></w:rPr></w:style>"
         "<w:style w:styleId='Alto'><w:basedOn w:val='Sup'/></w:style></w:styles>";
     zip_file_add(archive, "word/styles.xml", zip_source_buffer(archive, STYLES.data(), STYLES.size(), 0), 0);
+    const std::string footnotes = fmt::format("<w:footnotes>{}</w:footnotes>", notes);
+    zip_file_add(archive, "word/footnotes.xml",
+                 zip_source_buffer(archive, footnotes.data(), footnotes.size(), 0), 0);
     zip_close(archive);
     return read_file(file);
 }
@@ -77,7 +84,14 @@ TEST(Import, Markdown)
         {"\uFEFF# Título #\n###### Seis\n####### Siete", "#Título|######Seis|####### Siete|"},
         {"Ver [la guía](anexo) y ![figura](f.png).", "Ver la guía y .|"},
         {"- **Nota:** dosis\n1. Primero\n10.5 mg", "Nota: dosis|Primero|10.5 mg|"},
-        {"snake_case <b>negrita</b> a < b", "snakecase negrita a < b|"},
+        {"snake_case <b>negrita</b> a < b", "snake_case negrita a < b|"},
+        {"10 mg/kg * 3 tomas, 5*2 y *no* 3\\*2 (**Dosis***)", "10 mg/kg * 3 tomas, 5*2 y no 3*2 (Dosis*)|"},
+        {"p*<0,05 y q*<0,01", "p*<0,05 y q*<0,01|"},
+        {"Toma ~~40 mg~~ 20 mg, <del>no </del>si es &ge;5", "Toma 20 mg, si es ≥5|"},
+        {"Son 10<sup>9</sup> si sodio <LSN y potasio >5,5", "Son 10⁹ si sodio <LSN y potasio >5,5|"},
+        {"- Toma 20 mg\n  si eres mayor\nAviso\n---\n---", "Toma 20 mg si eres mayor|##Aviso|"},
+        {"| Peso | Dosis |\n|--|:-:|\n| 5 kg | 2 mg |\n\na | b\n--|--\n1 | 2",
+         "Peso | Dosis|5 kg | 2 mg|a | b|1 | 2|"},
         {"Son 4,5*10^9 plaquetas, 5 * 3", "Son 4,5*10^9 plaquetas, 5 * 3|"},
         {"```\n**a** [b](c)\n\n- d\n```\nfin", "**a** [b](c)|- d|fin|"},
         {"texto\n# Título\nmás", "texto|#Título|más|"},
@@ -104,7 +118,7 @@ TEST(Import, WordDocumentsKeepTheirFigures)
         {"<w:p><w:r><w:t>5</w:t><w:noBreakHyphen/><w:t>10 mg</w:t></w:r></w:p>", "5-10 mg|"},
         {"<w:p><w:r><w:t>≥ &lt;5 </w:t><w:sym w:font='Symbol' w:char='F06D'/><w:t>g</w:t></w:r></w:p>",
          "≥ <5 µg|"},
-        {"<w:p><w:r><w:sym w:font='Wingdings' w:char='F0FC'/></w:r></w:p>", "□|"},
+        {"<w:p><w:r><w:sym w:font='Wingdings' w:char='F04A'/></w:r></w:p>", "□|"},
         {"<w:p><w:r><w:t>10</w:t></w:r><w:r><w:rPr><w:vertAlign "
          "w:val='superscript'/></w:rPr><w:t>9</w:t></w:r>"
          "<w:r><w:t xml:space='preserve'> </w:t></w:r><w:r><w:t>células</w:t></w:r></w:p>",
@@ -172,6 +186,36 @@ TEST(Import, DosesOfWordDocumentsAreRightOrNamed)
     }
 }
 
+TEST(Import, LettersOfASymbolFontAreWhatTheyShow)
+{
+    const Json cases = parse_json(read_file("src/editorial/documents/symbol_cases.json"));
+    for (const Json& one : cases.as_array()) {
+        const std::string run = fmt::format(
+            "<w:p><w:r><w:rPr><w:rFonts w:ascii='{0}' w:hAnsi='{0}'/></w:rPr><w:t>{1}</w:t></w:r></w:p>",
+            std::string(one.at("font").as_string()), std::string(one.at("text").as_string()));
+        EXPECT_EQ(docx_text(docx(run)).paragraphs.at(0).text, one.at("shown").as_string()) << run;
+    }
+}
+
+TEST(Import, NotesOfAWordDocumentStandBehindTheirParagraph)
+{
+    const auto read =
+        docx_text(docx("<w:p><w:r><w:t>Toma 400 mg</w:t><w:footnoteReference w:id='1'/><w:t>.</w:t>"
+                       "</w:r></w:p><w:p><w:r><w:t>Con agua</w:t></w:r></w:p>",
+                       "<w:footnote w:id='1'><w:p><w:r><w:t>Salvo en mayores</w:t></w:r></w:p>"
+                       "</w:footnote>"));
+    EXPECT_EQ(told(read.paragraphs), "Toma 400 mg.|Salvo en mayores|Con agua|");
+    EXPECT_TRUE(read.paragraphs.at(1).is_note);
+}
+
+TEST(Import, NoDocumentIsReadForEver)
+{
+    std::string runs;
+    for (int count = 0; count < 1000; ++count)
+        runs += "<w:r/>";
+    EXPECT_THROW(docx_text(docx(runs), Patience({}, std::chrono::seconds{-1})), AppError);
+}
+
 TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
 {
     const auto signs = signs_in_layout(R"(<pdf2xml><page><fontspec id="0" family="A+Arial"/>
@@ -183,6 +227,17 @@ TEST(Import, AFontOrAHigherPlaceTellsWhatALetterOfAPdfMeans)
         </page></pdf2xml>)");
     EXPECT_EQ(with_signs("No tomes 12 mg.\nToma 125 mg. Plaquetas:\n10-9/L en 12 casos3", signs),
               "No tomes 12 mg.\nToma 125 µg. Plaquetas:\n10⁻⁹/L en 12 casos3");
+}
+
+TEST(Import, OnlyLinesOfAParagraphAreJoined)
+{
+    const Json cases = parse_json(read_file("src/editorial/documents/joined_lines_cases.json"));
+    for (const Json& one : cases.as_array()) {
+        const auto lines = from_value<std::vector<std::string>>(one.at("lines"));
+        EXPECT_EQ(joined_lines({lines.begin(), lines.end()}),
+                  from_value<std::vector<std::string>>(one.at("paragraphs")))
+            << one.at("name");
+    }
 }
 
 TEST(Import, WhatIsStruckThroughInAPdfIsDoubtful)
@@ -232,9 +287,11 @@ TEST_F(ImportDocument, HeadingsBecomeTitleAndScenes)
     const Json result = import("MARKDOWN", "# Informe\n\ntexto\n\n## Métodos\n\notro\n\n## Resultados");
     const auto script = from_value<Script>(result.at("script"));
     EXPECT_EQ(script.title, "Informe");
-    ASSERT_EQ(script.scenes.size(), 2);
+    ASSERT_EQ(script.scenes.size(), 3);
     EXPECT_EQ(script.scenes[0].title, "Escena 1");
     EXPECT_EQ(script.scenes[1].title, "Métodos");
+    // With nothing below it, it still says something.
+    EXPECT_EQ(script.scenes[2].title, "Resultados");
     EXPECT_EQ(result.at("paragraphs"), 2);
     EXPECT_EQ(result.at("privacy_critical"), Json());
     const std::string book(201, 'x');
@@ -272,6 +329,48 @@ TEST_F(ImportDocument, ExportedScriptComesBackAsItWas)
     back.scenes[0].blocks[1].source_ids = {"s", "p"};
     back.scenes[1].notes.clear();
     EXPECT_EQ(exported(back, {source, lost}), written);
+
+    // What somebody has written into it since is text, and no part of the note before it.
+    std::string changed = written;
+    changed.insert(changed.find("\n\n> Notas de escena"), "\n\nSin alcohol.");
+    const auto scenes = from_value<Script>(import("MARKDOWN", changed).at("script")).scenes;
+    const auto added = std::ranges::find(scenes.at(0).blocks, "Sin alcohol.", &ScriptBlock::text);
+    ASSERT_NE(added, scenes[0].blocks.end());
+    EXPECT_EQ(added->kind, FREE);
+}
+
+TEST_F(ImportDocument, OthersMayWriteLikeAnExportedScript)
+{
+    const auto script = from_value<Script>(
+        import("MARKDOWN", "# Potasio\n\n> Nota: revisado\n\nSuspende el suplemento.").at("script"));
+    ASSERT_EQ(script.scenes.at(0).blocks.size(), 2);
+    EXPECT_EQ(script.scenes[0].blocks[1].text, "Suspende el suplemento.");
+}
+
+TEST_F(ImportDocument, WhatAWordFileOfOursShowsIsReadAsItWas)
+{
+    const SourceRecord source{.id = "s", .title = "Gripe"};
+    store::save(context, source);
+    const Script script = read_exported_word(context.database, {{"Sal", 1},
+                                                                {"Escena", 2},
+                                                                {"Límites. Solo en mayores [1]"},
+                                                                {"(pausa de 1,5 s)"},
+                                                                {"Nota. Sonreír"},
+                                                                {"Notas de escena: Despacio"},
+                                                                {"Contraindicado en el embarazo", 2},
+                                                                {"Referencias", 2},
+                                                                {"1. " + format_reference(source)}});
+    EXPECT_EQ(script.title, "Sal");
+    ASSERT_EQ(script.scenes.size(), 2);
+    const Scene& scene = script.scenes[0];
+    EXPECT_EQ(scene.title + scene.notes, "Despacio");
+    ASSERT_EQ(scene.blocks.size(), 2);
+    EXPECT_EQ(scene.blocks[0].kind, ScriptBlockKind::EVIDENCE_LIMITS);
+    EXPECT_EQ(scene.blocks[0].text, "Solo en mayores");
+    EXPECT_EQ(scene.blocks[0].source_ids, std::vector<std::string>{"s"});
+    EXPECT_EQ(scene.blocks[0].pause_ms, 1500);
+    EXPECT_EQ(scene.blocks[1].kind, ScriptBlockKind::NOTE);
+    EXPECT_EQ(script.scenes[1].title, "Contraindicado en el embarazo");
 }
 
 TEST_F(ImportDocument, LongDocumentsAreCutWithAWord)
@@ -286,13 +385,13 @@ TEST_F(ImportDocument, LongDocumentsAreCutWithAWord)
 
 TEST_F(ImportDocument, PdfIsReadByAnotherProgramAndLeavesNoCopy)
 {
-    play(R"(test -f "$5" && printf 'investiga-\nción de COVID-\n19\n\notro')");
+    play(R"(test -f "$6" && printf 'investiga-\nción de COVID-\n19\n\notro')");
     const Json result = import("PDF", "%PDF-1.4");
     const auto script = from_value<Script>(result.at("script"));
-    EXPECT_EQ(plain_text(script), "investigación de COVID- 19\n\notro");
+    EXPECT_EQ(plain_text(script), "investigación de COVID-19\n\notro");
     // An exponent that has lost its place.
     play(R"(printf 'Plaquetas: 150 x 109/L.\n\nToma 2 x 100 mg en 10 días.\n\nSon 4,5 x 10 12 células.')");
-    const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(0).as_string());
+    const std::string warning(import("PDF", "%PDF-1.4").at("serious").at(1).as_string());
     EXPECT_TRUE(warning.ends_with("«Plaquetas: 150 x 109/L.», «Son 4,5 x 10 12 células.».")) << warning;
     play("exit 3");
     EXPECT_EQ(failure_of([&] { import("PDF", "%PDF-1.4"); }).code, ErrorCode::EXTERNAL_TOOL);

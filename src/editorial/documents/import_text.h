@@ -12,6 +12,8 @@ struct ImportParagraph {
     std::string text;
     // From 1 to 6 for a heading.
     std::uint8_t level = 0;
+    // Of the foot or the end of a page, for the paragraph before.
+    bool is_note = false;
 
     bool operator==(const ImportParagraph&) const = default;
 };
@@ -20,8 +22,12 @@ struct ImportParagraph {
 struct ImportedText {
     std::vector<ImportParagraph> paragraphs;
     std::vector<std::string> warnings;
+    // Those that ask for something to be done.
+    std::vector<std::string> serious;
     // Sentences with a figure or a sign that may have been read wrongly.
     std::vector<std::string> doubtful;
+    // It left this program as a script (exported_script.h).
+    bool is_own_script = false;
 };
 
 // A reader puts it before what it isn't sure of.

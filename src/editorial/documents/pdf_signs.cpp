@@ -60,12 +60,12 @@ std::vector<Piece> pieces_of(pugi::xml_node page, std::map<std::string, FontKind
     return pieces;
 }
 
-std::string in_letters(std::string_view shown)
+std::string in_letters(std::string_view shown, FontKind font)
 {
     std::u32string meant;
     for (const char32_t character : text::to_characters(shown)) {
         const char32_t code = is_private_symbol(character) ? character - 0xF000 : character;
-        meant += code > 0xFF || text::is_white_space(code) ? character : shown_symbol(code);
+        meant += code > 0xFF || text::is_white_space(code) ? character : shown_symbol(code, font);
     }
     return text::from_characters(meant);
 }
@@ -193,8 +193,8 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml, const std::vector<s
             const Piece& piece = pieces[index];
             const Piece* const next = index + 1 < pieces.size() ? &pieces[index + 1] : nullptr;
             std::string meant = piece.text;
-            if (piece.font == FontKind::SYMBOLS)
-                meant = in_letters(piece.text);
+            if (piece.font == FontKind::SYMBOLS || piece.font == FontKind::ARROWS)
+                meant = in_letters(piece.text, piece.font);
             else if (piece.font == FontKind::PICTURES)
                 meant = text::from_characters({&UNKNOWN_SYMBOL, 1});
             if (!base || !is_raised(piece, *base))
@@ -213,7 +213,7 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml, const std::vector<s
     return signs;
 }
 
-std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs)
+std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs, const Patience& patience)
 {
     constexpr std::size_t ENOUGH = 24;
     // A text that has so little in common with its layout isn't searched for ever.
@@ -223,6 +223,7 @@ std::string with_signs(const std::string& text, const std::vector<PdfSign>& sign
     std::size_t last = 0;
     int misses = 0;
     for (const PdfSign& sign : signs) {
+        patience.spend();
         const std::string letters = Bare(sign.letters).letters;
         std::string before = Bare(sign.before).letters;
         before.erase(0, before.size() - std::min(before.size(), ENOUGH));

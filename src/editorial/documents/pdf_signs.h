@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editorial/documents/patience.h"
 #include "editorial/documents/pdf_lines.h"
 
 #include <string>
@@ -25,6 +26,7 @@ std::vector<PdfSign> signs_in_layout(const std::string& xml,
                                      const std::vector<std::vector<PdfLine>>& lines = {});
 
 // The text with what was meant. Line breaks and blanks may stand elsewhere than in the layout.
-std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs);
+std::string with_signs(const std::string& text, const std::vector<PdfSign>& signs,
+                       const Patience& patience = Patience());
 
 }

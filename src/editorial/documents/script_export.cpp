@@ -6,7 +6,10 @@
 #include "core/store/store.h"
 #include "core/text.h"
 #include "domain/projects.h"
+#include "domain/script_text.h"
+#include "domain/scripts.h"
 #include "domain/sessions/timeline.h"
+#include "editorial/documents/exported_script.h"
 #include "editorial/documents/references.h"
 
 #include <fmt/format.h>
@@ -89,7 +92,7 @@ bool is_printed(const ScriptBlock& block)
     return !text::trim(block.text).empty();
 }
 
-std::string markdown(const Script& script, Citations& citations)
+std::string markdown(const Script& script, Citations& citations, std::vector<ScriptExportBlock>& blocks)
 {
     Document document;
     document.paragraph("# " + script.title);
@@ -100,20 +103,24 @@ std::string markdown(const Script& script, Citations& citations)
             if (!is_printed(block))
                 continue;
             const std::string_view words = text::trim(block.text);
-            const std::string marks = citations.marks(block);
-            if (block.kind == ScriptBlockKind::NOTE)
+            ScriptExportBlock& printed =
+                blocks.emplace_back(ScriptExportBlock{.block_id = block.id, .marks = citations.marks(block)});
+            if (block.kind == ScriptBlockKind::NOTE) {
+                printed.marks.clear();
                 document.paragraph(fmt::format("> Nota: {}", words));
-            else
-                document.paragraph(fmt::format("**{}.** {}{}", block_name(block.kind), words, marks));
-            if (block.pause_ms.value_or(0) > 0)
-                document.paragraph(
-                    fmt::format("_(pausa de {})_", sessions::length_text(*block.pause_ms / 1000.0)));
+            } else {
+                document.paragraph(fmt::format("**{}.** {}{}", block_name(block.kind), words, printed.marks));
+            }
+            if (block.pause_ms.value_or(0) > 0) {
+                printed.pause = fmt::format("(pausa de {})", sessions::length_text(*block.pause_ms / 1000.0));
+                document.paragraph(fmt::format("_{}_", printed.pause));
+            }
         }
         if (const auto notes = text::trim(scene.notes); !notes.empty())
             document.paragraph(fmt::format("> Notas de escena: {}", notes));
     }
     document.reference_list("## Referencias", citations.references());
-    return document.finish();
+    return with_export_mark(document.finish());
 }
 
 std::string plain(const Script& script, Citations& citations)
@@ -121,7 +128,7 @@ std::string plain(const Script& script, Citations& citations)
     Document document;
     document.paragraph(script.title);
     for (const Scene& scene : script.scenes) {
-        if (script.scenes.size() > 1)
+        if (script.scenes.size() > 1 || scripts::is_own_title(scene.title))
             document.paragraph(text::in_capitals(scene.title));
         for (const ScriptBlock& block : scene.blocks)
             if (is_printed(block) && block.kind != ScriptBlockKind::NOTE)
@@ -134,14 +141,10 @@ std::string plain(const Script& script, Citations& citations)
 std::string for_teleprompter(const Script& script)
 {
     Document document;
-    for (const Scene& scene : script.scenes) {
-        for (const ScriptBlock& block : scene.blocks) {
-            if (!is_printed(block) || block.kind == ScriptBlockKind::NOTE)
-                continue;
-            document.paragraph(text::trim(spoken_text(block)));
-            if (block.pause_ms.value_or(0) > 0)
-                document.paragraph("[PAUSA]");
-        }
+    for (const auto& [text, scene, block] : scripts::passages(script)) {
+        document.paragraph(block ? text::trim(spoken_text(*block)) : text);
+        if (block && block->pause_ms.value_or(0) > 0)
+            document.paragraph("[PAUSA]");
     }
     return document.finish();
 }
@@ -213,7 +216,7 @@ ScriptExportText export_text(const Script& script, const std::vector<SourceRecor
     ScriptExportText result{.file_name = projects::file_name(script.title, entry_of(ENDINGS, format))};
     switch (format) {
     case ScriptExportFormat::MARKDOWN:
-        result.content = markdown(script, citations);
+        result.content = markdown(script, citations, result.blocks);
         break;
     case ScriptExportFormat::TEXT:
         result.content = plain(script, citations);
@@ -244,6 +247,8 @@ std::filesystem::path save_export_file(AppContext& context, const std::string& s
         script.project_id
             ? projects::folder_of(projects::get(context.database, *script.project_id)) / "documentos"
             : context.paths.exports_dir / "guiones";
+    context.database.write(
+        [&](Transaction& transaction) { scripts::keep_text(transaction, script_id, "Texto exportado"); });
     return write_new_file(context.folders.authorize_path(folder),
                           projects::file_name(file_name.substr(0, dot), ""),
                           fmt::format("{}{}", mark, ending), bytes);

@@ -20,13 +20,23 @@ std::string_view block_name(ScriptBlockKind kind);
 
 CHOICE(ScriptExportFormat, MARKDOWN, TEXT, TELEPROMPTER)
 
+// What stands behind the text of a block and below it: " [1, 3]" and "(pausa de 1,5 s)".
+struct ScriptExportBlock {
+    std::string block_id;
+    std::string marks;
+    std::string pause;
+};
+RECORD(ScriptExportBlock, block_id, marks, pause)
+
 struct ScriptExportText {
     std::string file_name;
     std::string content;
     // Without their numbers.
     std::vector<std::string> references;
+    // For the page's Word files; of Markdown only.
+    std::vector<ScriptExportBlock> blocks;
 };
-RECORD(ScriptExportText, file_name, content, references)
+RECORD(ScriptExportText, file_name, content, references, blocks)
 
 // The sources are those that the script cites.
 ScriptExportText export_text(const Script& script, const std::vector<SourceRecord>& sources,

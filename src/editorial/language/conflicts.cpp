@@ -4,7 +4,7 @@
 #include "core/text.h"
 #include "domain/interests.h"
 #include "domain/projects.h"
-#include "domain/records/scripts.h"
+#include "domain/script_text.h"
 
 #include <fmt/format.h>
 
@@ -25,7 +25,7 @@ std::string examined_text(AppContext& context, const ConflictsMatchArgs& args)
     if (!args.script_id)
         throw AppError::invalid_input("Indica un texto o un guion.");
     const Script script = store::get<Script>(context, *args.script_id);
-    return fmt::format("{}\n{}", script.title, plain_text(script));
+    return fmt::format("{}\n{}", script.title, scripts::text_with_titles(script));
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/records/arguments.h"
 #include "core/store/store.h"
+#include "domain/script_text.h"
 #include "domain/spanish/variant_check.h"
 #include "editorial/language/conflicts.h"
 #include "editorial/language/openings.h"
@@ -30,7 +31,8 @@ VariantCheck check_against_original(AppContext& context, const IdArg& args)
     if (!variant.variant_of)
         throw AppError::invalid_input("Este guion no es una variante de otro.");
     const Script original = store::get<Script>(context.database, *variant.variant_of);
-    return check_variant(plain_text(original), plain_text(variant), original.title);
+    return check_variant(scripts::text_with_titles(original), scripts::text_with_titles(variant),
+                         original.title);
 }
 
 }

@@ -44,18 +44,27 @@ struct HooksOut {
 };
 RECORD(HooksOut, hooks)
 
-AppError discarded(std::string detail)
+AppError unreadable(std::string detail)
 {
     return AppError(ErrorCode::PROVIDER_ERROR, "La propuesta no tenía el formato exigido y se ha descartado.")
         .with_detail(std::move(detail))
         .with_recovery(
-            "Vuelve a intentarlo o sigue con plantillas y reglas. No se ha aplicado ningún cambio.");
+            "Vuelve a intentarlo o usa las herramientas locales. No se ha aplicado ningún cambio.");
+}
+
+// The reason names the rule that it broke.
+AppError discarded(std::string_view reason)
+{
+    return AppError(ErrorCode::PROVIDER_ERROR,
+                    fmt::format("La propuesta de la IA se ha descartado: {}.", reason))
+        .with_recovery(
+            "Vuelve a intentarlo o usa las herramientas locales. No se ha aplicado ningún cambio.");
 }
 
 template <class Out>
 Out read(const AiResponse& response)
 {
-    return read_answer<Out>(response, discarded);
+    return read_answer<Out>(response, unreadable);
 }
 
 void require_known_sources(const UnitsOut& answer, const AskedProposal& asked)
@@ -82,7 +91,7 @@ Units read_units(const AiResponse& response, const AskedProposal& asked)
     });
     // It would take the place of a whole text.
     if (std::ranges::none_of(answer.units, has_words, &UnitOut::text))
-        throw discarded("sin texto");
+        throw discarded("no traía texto");
     Units units;
     if (asked.target_kind == PieceKind::NEWSLETTER) {
         units.push_back({.role = UnitRole::SUBJECT,
@@ -98,7 +107,8 @@ Units read_units(const AiResponse& response, const AskedProposal& asked)
     try {
         return checked_units(asked.target_kind, std::move(units));
     } catch (const AppError& failure) {
-        throw discarded(failure.message);
+        const std::string_view reason = failure.message;
+        throw discarded(reason.substr(0, reason.size() - (reason.ends_with('.') ? 1 : 0)));
     }
 }
 
@@ -120,7 +130,7 @@ PublicationAiResult run_proposal(AppContext& context, const TokenArg& args)
         const auto answer = read<TextOut>(response);
         const std::string text(text::trim(answer.text));
         if (!has_words(text))
-            throw discarded("reescritura vacía");
+            throw discarded("la reescritura venía vacía");
         require_rewritten(text, asked.reference);
         return RewriteProposal{asked.unit_id, asked.reference, text, check_variant(asked.reference, text),
                                model};
@@ -135,7 +145,7 @@ PublicationAiResult run_proposal(AppContext& context, const TokenArg& args)
     }
     auto hooks = score_ai_hooks(read<HooksOut>(response).hooks, model, asked.reference);
     if (hooks.empty())
-        throw discarded("sin aperturas");
+        throw discarded("no traía ninguna apertura");
     sort_hooks(hooks);
     return HooksProposal{std::move(hooks), model};
 }

@@ -5,6 +5,7 @@
 #include "domain/records/ideas.h"
 #include "domain/records/sources.h"
 #include "domain/records/transcripts.h"
+#include "domain/script_text.h"
 #include "editorial/language/ai_writing.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/creation.h"
@@ -251,7 +252,7 @@ private:
                                                               idea->title, idea->summary, idea->origin_ref)});
         } else if (kind == PublicationOriginKind::SCRIPT) {
             if (const auto script = store::find<Script>(context, *id))
-                add("Guion del autor del que parte la pieza", plain_text(*script));
+                add("Guion del autor del que parte la pieza", scripts::text_with_titles(*script));
         } else if (kind == PublicationOriginKind::TRANSCRIPT) {
             if (const auto transcript = store::find<TimecodedTranscript>(context, *id)) {
                 std::vector<std::string_view> said;

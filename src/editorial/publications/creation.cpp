@@ -9,6 +9,7 @@
 #include "domain/records/sessions.h"
 #include "domain/records/sources.h"
 #include "domain/records/transcripts.h"
+#include "domain/script_text.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
 #include "editorial/publications/platforms.h"
@@ -106,12 +107,15 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
 {
     const Script script = store::get<Script>(database, id);
     std::vector<Passage> passages;
-    for (const Scene& scene : script.scenes) {
-        std::string heading = is_own_heading(scene.title) ? scene.title : "";
-        for (const ScriptBlock& block : scene.blocks)
-            if (const auto words = text::trim(block.text);
-                block.kind != ScriptBlockKind::NOTE && !words.empty())
-                passages.push_back({std::string(words), block.source_ids, std::exchange(heading, "")});
+    bool is_below_title = false;
+    for (const auto& [text, scene, block] : scripts::passages(script)) {
+        if (!block)
+            passages.push_back({.text = "", .source_ids = {}, .heading = std::string(text)});
+        else if (is_below_title)
+            passages.back() = {std::string(text), block->source_ids, passages.back().heading};
+        else
+            passages.push_back({std::string(text), block->source_ids, {}});
+        is_below_title = !block;
     }
     // The name that a script without one is given would name a publication wrongly.
     Seed seed{.title = script.title.ends_with("sin título") ? "" : script.title,

@@ -5,9 +5,9 @@
 #include "core/store/history.h"
 #include "core/text.h"
 #include "domain/merge.h"
-#include "domain/records/claims.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/storage.h"
 #include "editorial/publications/units.h"
 #include "editorial/scripts/scripts.h"
@@ -88,36 +88,6 @@ Publication change(AppContext& context, const std::string& piece_id, const Chang
     });
 }
 
-bool are_paragraphs_deleted(std::string_view before, std::string_view now)
-{
-    const auto paragraphs = text::split(before, '\n');
-    return now.size() < before.size() &&
-           std::ranges::all_of(text::split(now, '\n'), [&](std::string_view paragraph) {
-               return std::ranges::find(paragraphs, paragraph) != paragraphs.end();
-           });
-}
-
-// A reference goes with the paragraph in which stood all that it backs. Whoever writes something else keeps
-// what he cites.
-Units without_lost_references(Transaction& transaction, const StoredPublication& publication, Units units)
-{
-    const std::string before = joined_text(units_of(publication));
-    const std::string now = joined_text(units);
-    if (!are_paragraphs_deleted(before, now))
-        return units;
-    std::map<std::string, bool> is_backing;
-    for (const Claim& claim : store::list_by<Claim>(transaction, "script_id", publication.script.id))
-        for (const ClaimLink& link : claim.links)
-            if (link.relation != EvidenceRelation::CONTEXT && before.find(claim.text) != before.npos)
-                is_backing[link.source_id] |= now.find(claim.text) != now.npos;
-    for (PublicationUnit& unit : units)
-        std::erase_if(unit.source_ids, [&](const std::string& id) {
-            const auto known = is_backing.find(id);
-            return known != is_backing.end() && !known->second;
-        });
-    return units;
-}
-
 void save_text(AppContext& context, Transaction& transaction, StoredPublication& publication)
 {
     align_script(publication);
@@ -132,8 +102,8 @@ Publication save_publication(AppContext& context, const PublicationSaveArgs& wan
         auto& [piece, script, meta] = publication;
         require_editable(piece);
         const PublicationSaveArgs args = with_newer_changes(transaction, publication, wanted);
-        const Units units =
-            without_lost_references(transaction, publication, checked_units(piece.kind, args.units));
+        const Units units = checked_units(piece.kind, args.units);
+        settle_resting_sources(transaction, script.id, units_of(publication), units);
         const std::string last = to_json(piece);
 
         std::string title = publication_title(args.title, piece.kind);

@@ -7,6 +7,7 @@
 #include "domain/pieces.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
+#include "domain/scripts.h"
 #include "editorial/documents/script_export.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/review.h"
@@ -151,7 +152,10 @@ PublicationExport export_publication(AppContext& context, const PublicationExpor
 {
     const LookedAt seen = look_at(context, args.piece_id);
     const auto& [publication, check, gate] = seen;
-    context.database.write([&](Transaction& transaction) { reopen_as(context, transaction, publication); });
+    context.database.write([&](Transaction& transaction) {
+        reopen_as(context, transaction, publication);
+        scripts::keep_text(transaction, publication.script_id, "Preparado para salir");
+    });
     if (std::ranges::all_of(check.items, [](const MeasuredBlock& block) {
             return !block.heading && text::trim(block.text).empty();
         }))

@@ -7,6 +7,7 @@
 #include "editorial/publications/export.h"
 #include "editorial/publications/listing.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/review.h"
 #include "editorial/publications/variants.h"
 
@@ -31,6 +32,7 @@ void register_publication_methods(Router& router)
     router.add("editorial.publication_save", save_publication);
     router.add("editorial.publication_set_kind", set_publication_kind);
     router.add("editorial.publication_set_deck", set_publication_deck);
+    router.add("editorial.publication_cite_again", cite_again);
     router.add("editorial.publication_snapshot", keep_publication_version);
     router.add("editorial.publication_restore", restore_publication);
 

@@ -496,6 +496,25 @@ TEST_F(Publications, TextsFromAScriptKeepItsHeadingsAndTellWhatDidNotFit)
     EXPECT_TRUE(post.brief.ends_with("Más de cinco gramos."));
 }
 
+TEST_F(Publications, NoTextFromAScriptLosesItsTitles)
+{
+    store::save(context,
+                Script{.id = "g",
+                       .title = "Atorvastatina",
+                       .scenes = {{.title = "Tómala si:", .blocks = {{.text = "Te la han recetado."}}},
+                                  {.title = "No la tomes si:", .blocks = {{.text = "Estás embarazada."}}},
+                                  {.title = "Contraindicada con claritromicina"}}});
+    for (const std::string_view kind :
+         {"POST_X", "POST_LINKEDIN", "POST_INSTAGRAM", "THREAD", "NEWSLETTER", "CAROUSEL"}) {
+        const std::string text =
+            joined_text(create({{"kind", kind}, {"origin_kind", "SCRIPT"}, {"origin_id", "g"}}).units);
+        const std::size_t title = text.find("No la tomes si:");
+        EXPECT_LT(text.find("Te la han recetado."), title) << text;
+        EXPECT_LT(title, text.find("Estás embarazada.")) << text;
+        EXPECT_NE(text.find("Contraindicada con claritromicina"), text.npos) << text;
+    }
+}
+
 TEST_F(Publications, VariantsStayTiedToTheirOriginal)
 {
     Publication carousel = create({{"kind", "CAROUSEL"}, {"title", "Sal"}});
@@ -632,7 +651,9 @@ TEST_F(Publications, AiSeesTheVoiceAmongWhatIsSearchedAndNoLengths)
     EXPECT_EQ(adapted.at("check").at("preserved"), true);
     for (const char* useless : {R"({"units": []})", R"({"units": [{"text": " … ", "source_ids": []}]})"}) {
         prepare({{"kind", "ADAPT"}, {"target_kind", "THREAD"}});
-        EXPECT_EQ(failure_of([&] { run(useless); }).detail, "sin texto") << useless;
+        EXPECT_EQ(failure_of([&] { run(useless); }).message,
+                  "La propuesta de la IA se ha descartado: no traía texto.")
+            << useless;
     }
     EXPECT_THROW(prepare({{"kind", "ADAPT"}}), AppError);
 
@@ -670,7 +691,18 @@ TEST_F(Publications, ParagraphsTakeTheReferencesOfWhatTheyClaimAlong)
                                    .links = {{source, {}, EvidenceRelation::SUPPORTS, 1}}});
     EXPECT_EQ(write(salt + "\n\nBeber agua quita la sed.").size(), 2);
     write(salt + "\n\n" + water);
-    EXPECT_EQ(write(salt), std::vector<std::string>{"sal"});
+    const auto references = [&] {
+        return from_value<std::vector<std::string>>(
+            ask<Json>("publication_check", {{"piece_id", post.piece.id}}).at("references"));
+    };
+    EXPECT_EQ(references().size(), 2);
+    write(salt);
+    EXPECT_EQ(references(), std::vector<std::string>{"sal"});
+    // The next review finds nothing of the claim any more.
+    store::remove<Claim>(context, "agua");
+    EXPECT_EQ(references(), std::vector<std::string>{"sal"});
+    EXPECT_EQ(write(salt + "\n\n" + water), (std::vector<std::string>{"sal", "agua"}));
+    EXPECT_EQ(references().size(), 2);
 }
 
 }

@@ -9,6 +9,7 @@
 #include "editorial/language/conflicts.h"
 #include "editorial/publications/against_original.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>
@@ -99,7 +100,7 @@ bool is_approval(WorkflowStatus status)
 PublicationCheck check_publication(Transaction& transaction, const Publication& publication)
 {
     JudgedText judged{.rules = publication.rules,
-                      .units = publication.units,
+                      .units = with_references_only(transaction, publication.script_id, publication.units),
                       .companions = {.include_references = publication.include_references,
                                      .include_coi = publication.include_coi,
                                      .number_units = publication.number_units},
@@ -109,7 +110,7 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
     const std::size_t room = reference_room(is_reply                          ? rules.max_chars
                                             : rules.kind == PieceKind::THREAD ? rules.unit_max_chars
                                                                               : 0);
-    for (const std::string& id : cited_ids(publication.units)) {
+    for (const std::string& id : cited_ids(judged.units)) {
         if (const auto source = store::find<SourceRecord>(transaction, id))
             judged.companions.references.push_back(format_reference(*source, room));
         else
@@ -122,7 +123,9 @@ PublicationCheck check_publication(Transaction& transaction, const Publication& 
     ConflictsMatchResult conflicts = match_conflicts(transaction, text, publication.piece.scheduled_for);
     judged.companions.coi_statements = std::move(conflicts.statements);
     judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
-    return check_publication(judged);
+    PublicationCheck check = check_publication(judged);
+    check.resting_sources = resting_sources(transaction, publication.script_id, publication.units);
+    return check;
 }
 
 LookedAt look_at(AppContext& context, const std::string& piece_id)

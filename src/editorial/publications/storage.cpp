@@ -143,6 +143,8 @@ void store_alignment(AppContext& context, Transaction& transaction, StoredPublic
     align_script(publication);
     if (to_json(publication.script) == last)
         return;
+    if (scripts::has_stood(publication.script.updated_at))
+        scripts::keep_text(transaction, publication.script.id, "Autoguardado");
     publication.script.updated_at = now_rfc3339();
     store::save(context, transaction, publication.script);
 }

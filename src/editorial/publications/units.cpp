@@ -175,6 +175,12 @@ std::vector<std::string> packed(const std::vector<std::string>& groups, std::siz
     return parts;
 }
 
+// A line that no sentence ends.
+bool is_title(std::string_view line)
+{
+    return std::string_view(".!?").find(line.back()) == std::string_view::npos && !line.ends_with("…");
+}
+
 // The piece itself, or parts of it that keep to the limit where its words allow it. None is much shorter than
 // the others: two words alone would say nothing.
 std::vector<Piece> shorter_pieces(const Piece& piece, std::size_t limit)
@@ -207,7 +213,7 @@ Units sections_of(const std::vector<Passage>& passages)
             sections.back().heading = passage.heading;
             words = 0;
         } else {
-            sections.back().text += "\n\n" + text;
+            sections.back().text += (sections.back().text.empty() ? "" : "\n\n") + text;
         }
         add_missing(sections.back().source_ids, passage.source_ids);
         words += more;
@@ -217,14 +223,14 @@ Units sections_of(const std::vector<Passage>& passages)
     return sections;
 }
 
-Units body_of(const std::vector<Passage>& passages, bool has_room)
+Units body_of(const std::vector<Passage>& passages)
 {
     PublicationUnit body = new_unit(UnitRole::BODY);
     std::vector<std::string_view> texts;
     for (const Passage& passage : passages) {
-        if (has_room && !passage.heading.empty())
-            texts.push_back(passage.heading);
-        texts.push_back(text::trim(passage.text));
+        for (const std::string_view text : {std::string_view(passage.heading), text::trim(passage.text)})
+            if (!text.empty())
+                texts.push_back(text);
         add_missing(body.source_ids, passage.source_ids);
     }
     body.text = text::join(texts, "\n\n");
@@ -234,11 +240,18 @@ Units body_of(const std::vector<Passage>& passages, bool has_room)
 void add_pieces(Units& units, UnitRole role, const std::vector<Passage>& passages, std::size_t limit)
 {
     for (const Passage& passage : passages) {
-        std::string heading = passage.heading;
-        for (std::string& piece : split_sentences(passage.text, limit)) {
+        if (!has_heading(role)) {
+            const std::string text = fmt::format("{}\n{}", passage.heading, passage.text);
+            for (std::string& piece : split_sentences(text::trim(text), limit))
+                units.push_back(new_unit(role, std::move(piece), passage.source_ids));
+            continue;
+        }
+        auto pieces = split_sentences(passage.text, limit);
+        if (pieces.empty() && !passage.heading.empty())
+            pieces.emplace_back();
+        for (std::string& piece : pieces) {
             units.push_back(new_unit(role, std::move(piece), passage.source_ids));
-            if (has_heading(role))
-                units.back().heading = std::exchange(heading, "");
+            units.back().heading = &piece == &pieces.front() ? passage.heading : "";
         }
     }
 }
@@ -419,8 +432,6 @@ void cite(Units& units, const std::vector<std::string>& source_ids)
 Units units_from_text(const PublicationRules& rules, std::string_view title,
                       const std::vector<Passage>& passages)
 {
-    // Headings would take what it has to say.
-    constexpr std::size_t SHORT_POST = 500;
     // What the number of an item needs.
     constexpr std::size_t NUMBER = 7;
     const std::size_t limit = rules.unit_max_chars;
@@ -446,7 +457,7 @@ Units units_from_text(const PublicationRules& rules, std::string_view title,
     case PieceKind::RESEARCH_SUMMARY:
         return default_units(rules.kind);
     default:
-        return body_of(passages, rules.max_chars == 0 || rules.max_chars > SHORT_POST);
+        return body_of(passages);
     }
 }
 
@@ -522,9 +533,15 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
     while (!text.empty()) {
         const std::size_t end = std::min(text.find("\n\n"), text.size());
         std::vector<Piece> pieces;
-        for (const Piece& piece : sentence_pieces(text.substr(0, end)))
-            std::ranges::move(parts_long_ones ? shorter_pieces(piece, limit) : std::vector{piece},
+        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
+            // The beginning of a long sentence fits below its title.
+            const bool is_below_title =
+                pieces.size() == 1 && piece.begins_line && is_title(pieces.front().text);
+            const std::size_t taken = is_below_title ? text::length(pieces.front().text) + 1 : 0;
+            std::ranges::move(parts_long_ones ? shorter_pieces(piece, limit - std::min(taken, limit / 2))
+                                              : std::vector{piece},
                               std::back_inserter(pieces));
+        }
         std::size_t length = 0;
         for (const Piece& piece : pieces) {
             const std::size_t more = text::length(piece.text);

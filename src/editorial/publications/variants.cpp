@@ -7,6 +7,7 @@
 #include "editorial/publications/against_original.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
 #include "editorial/scripts/scripts.h"
 
@@ -134,7 +135,7 @@ Publication create_variant(AppContext& context, const PublicationVariantArgs& ar
                      .include_coi = source.meta.include_coi,
                      .number_units = source.meta.number_units},
             .text_origin = {.script_id = source.script.id}};
-        const Units units = units_of(source);
+        const Units units = with_references_only(transaction, source.script.id, units_of(source));
         if (args.units)
             variant.units = *args.units;
         else if (is_other_kind)

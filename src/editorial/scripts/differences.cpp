@@ -1,6 +1,7 @@
 #include "editorial/scripts/differences.h"
 
 #include "core/text.h"
+#include "domain/script_text.h"
 
 #include <algorithm>
 #include <map>
@@ -110,10 +111,18 @@ std::vector<std::string> without(const std::vector<std::string>& ids, const std:
     return rest;
 }
 
-BlockDiff only_in_one(const ScriptBlock& block, BlockChange change)
+// A title that says something is compared like a block.
+struct Passage {
+    ScriptBlock block;
+    bool is_title = false;
+};
+
+BlockDiff only_in_one(const Passage& passage, BlockChange change)
 {
+    const ScriptBlock& block = passage.block;
     const bool added = change == BlockChange::ADDED;
     return {.block_id = block.id,
+            .is_title = passage.is_title,
             .kind = block.kind,
             .change = change,
             .segments = {{added ? SegmentOp::INSERT : SegmentOp::DELETE, block.text}},
@@ -121,9 +130,12 @@ BlockDiff only_in_one(const ScriptBlock& block, BlockChange change)
             .sources_removed = added ? std::vector<std::string>() : block.source_ids};
 }
 
-BlockDiff in_both(const ScriptBlock& older, const ScriptBlock& newer)
+BlockDiff in_both(const Passage& before, const Passage& now)
 {
+    const ScriptBlock& older = before.block;
+    const ScriptBlock& newer = now.block;
     BlockDiff entry{.block_id = newer.id,
+                    .is_title = now.is_title,
                     .kind = newer.kind,
                     .segments = text_differences(older.text, newer.text),
                     .sources_added = without(newer.source_ids, older.source_ids),
@@ -134,13 +146,17 @@ BlockDiff in_both(const ScriptBlock& older, const ScriptBlock& newer)
     return entry;
 }
 
-std::vector<const ScriptBlock*> blocks_of(const Script& script)
+std::vector<Passage> passages_of(const Script& script)
 {
-    std::vector<const ScriptBlock*> blocks;
-    for (const Scene& scene : script.scenes)
+    std::vector<Passage> passages;
+    for (const Scene& scene : script.scenes) {
+        if (scripts::is_own_title(scene.title))
+            passages.push_back({.block = {.id = scene.id, .kind = ScriptBlockKind::FREE, .text = scene.title},
+                                .is_title = true});
         for (const ScriptBlock& block : scene.blocks)
-            blocks.push_back(&block);
-    return blocks;
+            passages.push_back({.block = block});
+    }
+    return passages;
 }
 
 }
@@ -183,35 +199,36 @@ ScriptDiff differences(const Script& older, const Script& newer)
                       .title_to = newer.title,
                       .words_from = older.word_count,
                       .words_to = newer.word_count};
-    const auto before = blocks_of(older);
-    const auto after = blocks_of(newer);
+    const auto before = passages_of(older);
+    const auto after = passages_of(newer);
     std::map<std::string_view, std::size_t> places;
     for (std::size_t place = 0; place < before.size(); ++place)
-        places.emplace(before[place]->id, place);
+        places.emplace(before[place].block.id, place);
     // Those that remain, and those whose removal has been told.
     std::set<std::string_view> settled;
-    for (const ScriptBlock* block : after)
-        settled.insert(block->id);
+    for (const Passage& passage : after)
+        settled.insert(passage.block.id);
 
     std::size_t position = 0;
     const auto tell_removed_before = [&](std::size_t end) {
         for (; position < end; ++position) {
-            if (!settled.insert(before[position]->id).second)
+            if (!settled.insert(before[position].block.id).second)
                 continue;
-            result.blocks.push_back(only_in_one(*before[position], BlockChange::REMOVED));
+            result.blocks.push_back(only_in_one(before[position], BlockChange::REMOVED));
             ++result.removed;
         }
     };
-    for (const ScriptBlock* block : after) {
-        const auto known = places.find(block->id);
+    for (const Passage& passage : after) {
+        const auto known = places.find(passage.block.id);
         if (known == places.end()) {
-            result.blocks.push_back(only_in_one(*block, BlockChange::ADDED));
+            result.blocks.push_back(only_in_one(passage, BlockChange::ADDED));
             ++result.added;
             continue;
         }
+        result.is_reordered = result.is_reordered || known->second < position;
         tell_removed_before(known->second);
         position = std::max(position, known->second + 1);
-        result.blocks.push_back(in_both(*before[known->second], *block));
+        result.blocks.push_back(in_both(before[known->second], passage));
         result.changed += result.blocks.back().change == BlockChange::CHANGED ? 1 : 0;
     }
     tell_removed_before(before.size());

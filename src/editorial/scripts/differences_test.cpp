@@ -45,6 +45,20 @@ TEST(Differences, BlocksKeepTheirIdentityWhereverTheyStand)
     EXPECT_EQ(difference.blocks[0].segments, (std::vector<DiffSegment>{{SegmentOp::EQUAL, "uno"}}));
 }
 
+TEST(Differences, TitlesAndTheirOrderSaySomethingToo)
+{
+    const Scene taken{.id = "s", .title = "Tómala si:", .blocks = {{.id = "a", .text = "tienes sed"}}};
+    Scene other{.id = "n", .title = "Contraindicado", .blocks = {{.id = "b", .text = "estás embarazada"}}};
+    const Script before{.scenes = {taken, other}};
+    other.title = "Indicado";
+    EXPECT_EQ(told(differences(before, Script{.scenes = {taken, other}})),
+              "s:UNCHANGED a:UNCHANGED n:CHANGED b:UNCHANGED ");
+    Script moved = before;
+    std::swap(moved.scenes[0].blocks, moved.scenes[1].blocks);
+    EXPECT_TRUE(differences(before, moved).is_reordered);
+    EXPECT_FALSE(differences(before, before).is_reordered);
+}
+
 TEST(Differences, SegmentsSpellBothTexts)
 {
     EXPECT_EQ(text_differences("dos palabras", "dos palabras más"),

@@ -2,6 +2,7 @@
 
 #include "core/store/history.h"
 #include "core/store/members.h"
+#include "core/text.h"
 #include "core/time.h"
 #include "domain/merge.h"
 #include "domain/records/projects.h"
@@ -11,6 +12,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 
 namespace vellamor::editorial
 {
@@ -18,20 +20,33 @@ namespace vellamor::editorial
 namespace
 {
 
-constexpr std::string_view TYPE = "script";
-
-// What readers would notice. Pauses, pronunciations, claims and the state of the editor are not among it.
-bool same_content(const Script& a, const Script& b)
+// Whether more words go at once than somebody deletes on the way.
+bool is_much_lost(const std::vector<Scene>& before, const std::vector<Scene>& now)
 {
-    const auto same_block = [](const ScriptBlock& left, const ScriptBlock& right) {
-        return left.id == right.id && left.kind == right.kind && left.text == right.text &&
-               left.source_ids == right.source_ids;
-    };
-    const auto same_scene = [&](const Scene& left, const Scene& right) {
-        return left.title == right.title && left.notes == right.notes &&
-               std::ranges::equal(left.blocks, right.blocks, same_block);
-    };
-    return a.title == b.title && std::ranges::equal(a.scenes, b.scenes, same_scene);
+    constexpr std::size_t MUCH = 50;
+    std::map<std::string_view, std::string_view> blocks;
+    for (const Scene& scene : now)
+        for (const ScriptBlock& block : scene.blocks)
+            blocks.emplace(block.id, block.text);
+    std::map<std::string_view, std::int64_t> lost;
+    for (const Scene& scene : before)
+        for (const ScriptBlock& block : scene.blocks) {
+            const auto same = blocks.find(block.id);
+            // Most blocks of a long text are as they were.
+            if (same != blocks.end() && same->second == block.text) {
+                blocks.erase(same);
+                continue;
+            }
+            for (const std::string_view word : text::split_white_space(block.text))
+                ++lost[word];
+        }
+    for (const auto& [id, text] : blocks)
+        for (const std::string_view word : text::split_white_space(text))
+            --lost[word];
+    std::int64_t count = 0;
+    for (const auto& [word, times] : lost)
+        count += std::max<std::int64_t>(times, 0);
+    return count > static_cast<std::int64_t>(MUCH);
 }
 
 // What a save leaves as it was.
@@ -83,21 +98,15 @@ Script save_script(AppContext& context, Transaction& transaction, Script script)
 
     const bool is_approved =
         origin.status == ScriptStatus::APPROVED && script.status == ScriptStatus::APPROVED;
-    const auto newest = store::newest_version(transaction, TYPE, script.id);
-    const bool is_version_due = store::is_version_due(transaction, store::kind_of<Script>(), script.id);
-    // While somebody writes neither is so, and what may be a long text needn't be compared.
-    if (is_approved || is_version_due) {
-        const Script replaced = store::get<Script>(transaction, script.id);
-        if (!same_content(replaced, script)) {
-            if (is_approved)
-                script.status = ScriptStatus::DRAFT;
-            // What is about to be replaced is kept, unless the newest version has it.
-            if (is_version_due && !(newest && same_content(store::history_version<Script>(
-                                                               transaction, TYPE, script.id, newest->version),
-                                                           replaced)))
-                store::keep_version<Script>(transaction, script.id, "Autoguardado");
-        }
-    }
+    const auto replaced = store::get_members<Script, scripts::Wording>(transaction, script.id);
+    const bool is_changed = !scripts::same_wording(replaced, {script.title, script.scenes});
+    if (is_changed && is_approved)
+        script.status = ScriptStatus::DRAFT;
+    // What has stood for a while is kept whatever changes: afterwards nobody could tell how long it stood.
+    if (scripts::has_stood(origin.updated_at) ||
+        (is_changed && (store::is_version_due(transaction, store::kind_of<Script>(), script.id) ||
+                        is_much_lost(replaced.scenes, script.scenes))))
+        scripts::keep_text(transaction, script.id, "Autoguardado");
     store::remember_replaced(transaction, store::kind_of<Script>(), script.id,
                              store::KnownState{origin.updated_at, {}});
     store::save(context, transaction, script);
@@ -115,6 +124,8 @@ bool delete_script(AppContext& context, Transaction& transaction, const std::str
 Script set_script_status(AppContext& context, const ScriptStatusArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
+        scripts::keep_text(transaction, args.id,
+                           args.status == ScriptStatus::APPROVED ? "Texto aprobado" : "Autoguardado");
         store::remember_replaced(transaction, store::kind_of<Script>(), args.id);
         return store::update<Script>(context, transaction, args.id, [&](Script& script) {
             if (args.status == ScriptStatus::APPROVED && script.word_count == 0)

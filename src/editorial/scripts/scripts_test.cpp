@@ -86,6 +86,39 @@ TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)
     EXPECT_EQ(versions_of(script), "Autoguardado|Creación|");
 }
 
+TEST_F(Editorial, WhatStoodForAMinuteOrWasLongIsKept)
+{
+    Script script = create();
+    std::string& text = script.scenes[0].blocks[0].text;
+    const auto kept = [&](std::uint32_t version) {
+        return store::history_version<Script>(context.database, "script", script.id, version)
+            .scenes[0]
+            .blocks[0]
+            .text;
+    };
+    text = "Toma 20 mg.";
+    script = save(script);
+    // As if it had stood there since, with a version that isn't old.
+    context.database.execute(
+        "UPDATE scripts SET data = json_set(data, '$.updated_at', '2020-01-01T00:00:00Z') WHERE id = ?",
+        script.id);
+    script.updated_at = "2020-01-01T00:00:00Z";
+    script.editor_state = "en negrita";
+    script = save(script);
+    std::string long_text;
+    for (int count = 0; count < 51; ++count)
+        long_text += fmt::format("palabra{} ", count);
+    script.scenes[0].blocks[0].text = long_text;
+    script = save(script);
+    script.scenes[0].blocks[0].text = long_text + "y una";
+    script = save(script);
+    script.scenes[0].blocks[0].text = "x";
+    script = save(script);
+    EXPECT_EQ(versions_of(script), "Autoguardado|Autoguardado|Creación|");
+    EXPECT_EQ(kept(2), "Toma 20 mg.");
+    EXPECT_EQ(kept(3), long_text + "y una");
+}
+
 TEST_F(Editorial, TwoWindowsTakeNothingFromEachOther)
 {
     const Script both = create();
@@ -251,11 +284,11 @@ TEST_F(Editorial, ExportsInThreeForms)
     const std::vector sources = {a, source("b", "B"), source("c", "C"), source("d", "D")};
     const auto markdown = export_text(script, sources, ScriptExportFormat::MARKDOWN);
     EXPECT_EQ(markdown.file_name, "Gripe.md");
-    EXPECT_EQ(markdown.content,
+    EXPECT_EQ(markdown.content.substr(0, markdown.content.find("<!--")),
               "# Gripe\n\n**Gancho.** ¿Te vacunas? [1]\n\n**Tesis.** La vacuna reduce ingresos. "
               "[1, 2]\n\n_(pausa de 1,5 s)_\n\n> Nota: Revisar la cifra.\n\n> Notas de escena: "
               "Plano corto.\n\n## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021. "
-              "doi:10.1000/x1\n2. B. https://ejemplo.es\n3. C. https://ejemplo.es\n");
+              "doi:10.1000/x1\n2. B. https://ejemplo.es\n3. C. https://ejemplo.es\n\n");
     EXPECT_EQ(export_text(script, sources, ScriptExportFormat::TEXT).references.size(), 2);
     EXPECT_EQ(export_text(script, sources, ScriptExportFormat::TELEPROMPTER).content,
               "¿Te vacunas?\n\nLa vacuna reduce ingresos.\n\n[PAUSA]\n");

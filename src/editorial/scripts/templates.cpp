@@ -4,7 +4,6 @@
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/scripts.h"
-#include "domain/spanish/prose.h"
 
 #include <algorithm>
 
@@ -136,22 +135,6 @@ const std::vector<ScriptTemplate>& script_templates()
          {}},
     };
     return catalogue;
-}
-
-bool is_own_heading(std::string_view scene_title)
-{
-    constexpr std::string_view PARTS[] = {
-        "gancho", "contexto",  "tesis",        "explicacion",         "desarrollo", "cierre",
-        "texto",  "despedida", "introduccion", "llamada a la accion", "limites",    "conclusion"};
-    const std::string title = prose::lower_plain_vowels(text::trim(scene_title));
-    const auto has_name = [&](const ScriptTemplate& outline) {
-        return std::ranges::any_of(outline.scenes, [&](const TemplateScene& scene) {
-            return prose::lower_plain_vowels(scene.title) == title;
-        });
-    };
-    return !title.empty() && !title.starts_with("escena ") && !title.starts_with("tramo ") &&
-           std::ranges::find(PARTS, title) == std::end(PARTS) &&
-           std::ranges::none_of(script_templates(), has_name);
 }
 
 Script new_script(const ScriptCreateArgs& args)

@@ -47,7 +47,4 @@ const std::vector<ScriptTemplate>& script_templates();
 Script new_script(const ScriptCreateArgs& args);
 Script create_script(AppContext& context, const ScriptCreateArgs& args);
 
-// Whether the author gave the scene its name. "Cierre" and "Escena 2" tell readers nothing.
-bool is_own_heading(std::string_view scene_title);
-
 }

@@ -6,6 +6,7 @@
 #include "core/time.h"
 #include "domain/records/arguments.h"
 #include "domain/records/kinds.h"
+#include "domain/scripts.h"
 #include "domain/wording.h"
 #include "evidence/claims/runs.h"
 #include "evidence/guardian/watches.h"
@@ -113,6 +114,8 @@ ReviewEvent sign(SigningKeys& keys, const SignArgs& args)
         event.signature = review_signature(key, event);
         decide(reviewed, event);
         store_event(keys.context, transaction, event, reviewed);
+        if (event.decision == ReviewDecision::APPROVED && reviewed.content.script)
+            scripts::keep_text(transaction, reviewed.content.script->id, "Texto firmado");
         return event;
     };
     try {

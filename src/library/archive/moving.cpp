@@ -4,7 +4,7 @@
 #include "core/store/store.h"
 #include "core/time.h"
 #include "domain/projects.h"
-#include "domain/records/scripts.h"
+#include "domain/scripts.h"
 #include "domain/services/deck_moves.h"
 
 #include <set>
@@ -84,6 +84,7 @@ void move_piece(AppContext& context, Transaction& transaction, ContentPiece& pie
         "SELECT id FROM content_pieces WHERE script_id = ? AND id <> ?", piece.script_id, piece.id);
     if (!piece.script_id || is_shared || !store::find<Script>(transaction, *piece.script_id))
         return;
+    scripts::keep_text(transaction, *piece.script_id, "Antes de moverlo a otro proyecto");
     store::remember_replaced(transaction, store::kind_of<Script>(), *piece.script_id);
     store::update<Script>(context, transaction, *piece.script_id, [&](Script& script) {
         script.project_id = project_id;

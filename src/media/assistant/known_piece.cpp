@@ -7,6 +7,7 @@
 #include "domain/records/pieces.h"
 #include "domain/records/profiles.h"
 #include "domain/records/sessions.h"
+#include "domain/script_text.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spanish/spoken/overlap.h"
@@ -245,7 +246,7 @@ std::optional<std::string> script_of(Queries& database, const std::optional<Cont
 {
     const auto script =
         piece && piece->script_id ? store::find<Script>(database, *piece->script_id) : std::nullopt;
-    const std::string text = script ? cut_out.without(plain_text(*script)) : "";
+    const std::string text = script ? cut_out.without(scripts::text_with_titles(*script)) : "";
     if (text::trim(text).empty())
         return {};
     return std::string(text::first_characters(text, LONGEST_SCRIPT));

@@ -42,27 +42,30 @@ std::optional<std::int64_t> shown_moment(const std::vector<TimeRange>& recorded,
 
 }
 
-void TrackPictures::each(const std::string& session_id, const std::string& track_id, std::uint32_t every_ms,
+void TrackPictures::each(const std::string& session_id, const std::string& track_id,
+                         const std::optional<TimeRange>& stretch, std::uint32_t every_ms,
                          const JobHandle& job,
                          const std::function<void(std::int64_t at_ns, GreyPicture picture)>& use)
 {
     const SessionMedia media = open_session_media(context, session_id);
     const Track& track = picture_track(media.session, track_id);
     const auto recorded = sessions::recorded_ranges(track);
-    const std::int64_t end_ns = recorded.back().end_ns;
+    const std::int64_t begin_ns = stretch ? stretch->start_ns : 0;
+    const std::int64_t end_ns =
+        std::min(recorded.back().end_ns, stretch ? stretch->end_ns : recorded.back().end_ns);
     const WorkFolder work(media.derivados_dir, "imagenes-" + as_path_part(track.id));
-    PictureStream pictures({.input = track_input_args(context, media.session, track, {0, end_ns}, work.path,
-                                                      "imagenes.ffconcat"),
-                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0,{}", every_ms,
-                                                  sessions::shown_picture(track)),
+    PictureStream pictures({.input = track_input_args(context, media.session, track, {begin_ns, end_ns},
+                                                      work.path, "imagenes.ffconcat"),
+                            .filter = fmt::format("fps=1000/{}:round=up:start_time=0,{},{}", every_ms,
+                                                  sessions::shown_picture(track), LIGHT_ONLY),
                             .folder = work.path,
                             .may_break_off = true,
                             .gives_way = true});
     const std::int64_t interval_ns = std::int64_t{every_ms} * 1'000'000;
-    std::int64_t at_ns = 0;
+    std::int64_t at_ns = begin_ns;
     for (; auto picture = pictures.next(job.token); at_ns += interval_ns)
         if (const auto moment = shown_moment(recorded, at_ns, interval_ns)) {
-            job.progress(static_cast<double>(at_ns) / static_cast<double>(end_ns));
+            job.progress(static_cast<double>(at_ns - begin_ns) / static_cast<double>(end_ns - begin_ns));
             use(*moment, *std::move(picture));
         }
     if (at_ns < end_ns - LONGEST_PICTURE_NS)

@@ -8,9 +8,9 @@ namespace vellamor::media
 
 TEST_F(RecordedSession, ShowsThePicturesOfAllMomentsThatWereRecorded)
 {
-    const auto seen = [&](std::uint32_t every_ms) {
+    const auto seen = [&](std::uint32_t every_ms, const std::optional<TimeRange>& stretch = {}) {
         std::vector<std::int64_t> moments;
-        TrackPictures(context).each(session.id, session.tracks[0].id, every_ms, {},
+        TrackPictures(context).each(session.id, session.tracks[0].id, stretch, every_ms, {},
                                     [&](std::int64_t at_ns, const GreyPicture& picture) {
                                         EXPECT_EQ(picture.width, 160);
                                         moments.push_back(at_ns / 1'000'000);
@@ -20,6 +20,7 @@ TEST_F(RecordedSession, ShowsThePicturesOfAllMomentsThatWereRecorded)
     using Moments = std::vector<std::int64_t>;
     EXPECT_EQ(seen(1000), (Moments{0, 1000, 2000, 3000, 4000, 5000, 6000, 7000}));
     EXPECT_EQ(seen(60'000), Moments{0});
+    EXPECT_EQ(seen(1000, TimeRange{3'000'000'000, 6'000'000'000}), (Moments{3000, 4000, 5000}));
 
     // The camera began late, and there was a pause.
     RecordingSession changed = session;
@@ -35,7 +36,7 @@ TEST_F(RecordedSession, ShowsThePicturesOfAllMomentsThatWereRecorded)
     std::filesystem::remove(file(0, 1));
     EXPECT_EQ(failure_of([&] { seen(1000); }).code, ErrorCode::EXTERNAL_TOOL);
     EXPECT_EQ(failure_of([&] {
-                  TrackPictures(context).each(session.id, session.tracks[1].id, 1000, {}, {});
+                  TrackPictures(context).each(session.id, session.tracks[1].id, {}, 1000, {}, {});
               }).message,
               "La pista indicada no contiene imagen.");
 }
@@ -58,7 +59,7 @@ TEST_F(RecordedSession, ShowsThePicturesOfAFilmThatWasCutOff)
     store::save(context, talk);
     int pictures = 0;
     const auto look = [&] {
-        TrackPictures(context).each(talk.id, "charla", 1000, {},
+        TrackPictures(context).each(talk.id, "charla", {}, 1000, {},
                                     [&](std::int64_t, const GreyPicture&) { ++pictures; });
     };
     look();

@@ -3,9 +3,11 @@
 #include "core/audit.h"
 #include "core/process/picture_stream.h"
 #include "core/process/probed_file.h"
+#include "core/store/store.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/kinds.h"
+#include "domain/timeline/reading.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/burned_texts.h"
 #include "privacy/pictures/picture_scan.h"
@@ -40,6 +42,57 @@ std::optional<double> length_of(const std::filesystem::path& file, const std::st
     return seconds && *seconds > 0 ? std::optional(*seconds * 1000) : std::nullopt;
 }
 
+// Each picture is the last one that was shown up to its time; there is always one.
+void each_picture(const std::filesystem::path& file, const std::optional<TimeRange>& stretch,
+                  std::uint32_t every_ms, const std::stop_token& stop,
+                  const std::function<void(std::int64_t at_ns, GreyPicture picture)>& use)
+{
+    std::vector<std::string> input = file_input_args(file);
+    if (stretch)
+        input.insert(input.begin(),
+                     {"-ss", fmt::format("{:.3f}", static_cast<double>(stretch->start_ns) / 1e9), "-t",
+                      fmt::format("{:.3f}", static_cast<double>(stretch->end_ns - stretch->start_ns) / 1e9)});
+    PictureStream pictures(
+        {.input = std::move(input),
+         .filter = fmt::format("fps=1000/{}:round=up:start_time=0,{}", every_ms, LIGHT_ONLY),
+         .gives_way = true});
+    for (std::int64_t at_ns = stretch ? stretch->start_ns : 0; auto picture = pictures.next(stop);
+         at_ns += std::int64_t{every_ms} * 1'000'000)
+        use(at_ns, *std::move(picture));
+}
+
+// What a search of the recording has missed, another at the same moments misses too. So this one looks
+// halfway between them, and where something may show beside a mask: before it begins and after it has ended.
+struct OtherMoments {
+    std::vector<timeline::Stretch> stretches;
+    std::vector<std::int64_t> beside_masks;
+
+    OtherMoments(Queries& database, const ExportScanRow& row)
+    {
+        constexpr std::int64_t CLOSE_NS = 400'000'000;
+        constexpr std::int64_t PICTURE_NS = 80'000'000;
+        const auto edl = row.edl_id ? store::find<EditDecisionList>(database, *row.edl_id) : std::nullopt;
+        if (!edl)
+            return;
+        stretches = timeline::stretches(*edl);
+        std::vector<std::int64_t> moments;
+        for (const auto& mask : timeline::items<MaskItem>(*edl)) {
+            moments.push_back(mask.item.timeline.start_ns - PICTURE_NS);
+            moments.push_back(mask.item.timeline.end_ns);
+        }
+        std::erase_if(moments, [&](std::int64_t at_ns) { return at_ns <= 0 || at_ns >= edl->duration_ns; });
+        std::ranges::sort(moments);
+        for (const std::int64_t at_ns : moments)
+            if (beside_masks.empty() || at_ns > beside_masks.back() + CLOSE_NS)
+                beside_masks.push_back(at_ns);
+        // One reading in five more, so that nobody waits much longer.
+        const auto most = static_cast<std::size_t>(edl->duration_ns / 5'000'000 / row.every_ms + 1);
+        for (std::size_t at = 0; beside_masks.size() > most && at < most; ++at)
+            beside_masks[at] = beside_masks[at * beside_masks.size() / most];
+        beside_masks.resize(std::min(beside_masks.size(), most));
+    }
+};
+
 SearchedVideo search(AppContext& context, PictureReader& reader, const Scanner& scanner, const JobHandle& job,
                      const ScanExportArgs& args, const ExportScanRow& row)
 {
@@ -52,31 +105,37 @@ SearchedVideo search(AppContext& context, PictureReader& reader, const Scanner& 
         video.discounted += is_burned;
         return is_burned;
     };
+    const OtherMoments moments(context, row);
     PictureScan scan(reader, scanner,
                      {.subject = export_subject(row.piece_id),
                       .track_id = "export",
                       .every_ms = row.every_ms,
-                      .is_discounted = is_discounted},
+                      .is_discounted = is_discounted,
+                      .clock =
+                          [&](std::int64_t at_ns) {
+                              const auto recorded = timeline::session_time(moments.stretches, at_ns);
+                              return recorded ? *recorded + interval_ns / 2 : at_ns;
+                          },
+                      .also_at = moments.beside_masks},
                      job.token);
-    // Each picture is the last one that was shown up to its time; there is always one.
-    PictureStream pictures(
-        {.input = file_input_args(row.file),
-         .filter = fmt::format("fps=1000/{}:round=up:start_time=0", look_every_ms(row.every_ms)),
-         .gives_way = true});
-    std::int64_t at_ns = 0;
-    for (; auto picture = pictures.next(job.token);
-         at_ns += std::int64_t{look_every_ms(row.every_ms)} * 1'000'000) {
-        video.width = static_cast<std::uint32_t>(picture->width);
-        video.height = static_cast<std::uint32_t>(picture->height);
-        job.progress(total_ms ? std::optional(std::min(static_cast<double>(at_ns) / 1e6 / *total_ms, 0.999))
-                              : std::nullopt,
-                     "Leyendo el texto de la imagen");
-        scan.add(at_ns, *std::move(picture));
-    }
-    video.pictures = scan.pictures();
-    if (video.pictures == 0)
+    each_picture(
+        row.file, {}, look_every_ms(row.every_ms), job.token, [&](std::int64_t at_ns, GreyPicture picture) {
+            video.width = static_cast<std::uint32_t>(picture.width);
+            video.height = static_cast<std::uint32_t>(picture.height);
+            job.progress(total_ms
+                             ? std::optional(std::min(static_cast<double>(at_ns) / 1e6 / *total_ms, 0.999))
+                             : std::nullopt,
+                         "Leyendo el texto de la imagen");
+            scan.add(at_ns, std::move(picture));
+        });
+    if (scan.pictures() == 0)
         throw AppError(ErrorCode::INTEGRITY, "El vídeo no contiene ninguna imagen.");
-    video.findings = scan.findings();
+    video.findings =
+        scan.findings([&](const TimeRange& stretch, std::uint32_t often_ms, const PictureScan::Use& use) {
+            job.progress(0.999, "Siguiendo lo que se mueve");
+            each_picture(row.file, stretch, often_ms, job.token, use);
+        });
+    video.pictures = scan.pictures();
     return video;
 }
 

@@ -49,36 +49,42 @@ std::vector<FrameTrackPoint> whole_track(Queries& database, const PrivacyFinding
     return track;
 }
 
-// The mask stays as it is while the text does, but for what its reading varies by. So one that somebody makes
-// larger isn't small again a second later.
-bool stands_still(const NormRect& mask, const NormRect& text)
+NormRect with_room(const NormRect& rect)
+{
+    const double x = std::max(rect.x - ROOM * rect.w, 0.0);
+    const double y = std::max(rect.y - ROOM * rect.h, 0.0);
+    return {x, y, std::min((1 + 2 * ROOM) * rect.w, 1 - x), std::min((1 + 2 * ROOM) * rect.h, 1 - y)};
+}
+
+// What stands still is framed a little otherwise in each reading.
+bool stands_still(const std::vector<FrameTrackPoint>& track, const NormRect& whole)
 {
     constexpr double MOST = 1.2;
-    const bool is_covered = mask.x <= text.x && mask.y <= text.y && text.x + text.w <= mask.x + mask.w &&
-                            text.y + text.h <= mask.y + mask.h;
-    return is_covered && mask.w <= MOST * (1 + 2 * ROOM) * text.w && mask.h <= MOST * (1 + 2 * ROOM) * text.h;
+    return std::ranges::all_of(track, [&](const FrameTrackPoint& point) {
+        return whole.w <= MOST * point.rect.w && whole.h <= MOST * point.rect.h;
+    });
 }
 
 void add_places(const timeline::SeenPath& path, MaskProposal& proposal)
 {
     proposal.track_id = path.track_id;
     proposal.range = path.range;
-    std::optional<NormRect> covered;
-    for (auto point = path.points.begin(); point != path.points.end(); ++point) {
-        // On its way from one place to another it may be anywhere between.
-        const std::int64_t at_ns = point->at_ns;
-        const NormRect rect =
-            std::next(point) == path.points.end() ? point->rect : united(point->rect, std::next(point)->rect);
-        if (covered && stands_still(*covered, rect))
-            continue;
-        const double x = std::max(rect.x - ROOM * rect.w, 0.0);
-        const double y = std::max(rect.y - ROOM * rect.h, 0.0);
-        covered = {x, y, std::min((1 + 2 * ROOM) * rect.w, 1 - x), std::min((1 + 2 * ROOM) * rect.h, 1 - y)};
-        proposal.x.push_back({at_ns, covered->x, Easing::HOLD});
-        proposal.y.push_back({at_ns, covered->y, Easing::HOLD});
-        proposal.w.push_back({at_ns, covered->w, Easing::HOLD});
-        proposal.h.push_back({at_ns, covered->h, Easing::HOLD});
-    }
+    NormRect whole = path.points.front().rect;
+    for (const FrameTrackPoint& point : path.points)
+        whole = united(whole, point.rect);
+    const auto add = [&](std::int64_t at_ns, const NormRect& seen) {
+        const NormRect covered = with_room(seen);
+        proposal.x.push_back({at_ns, covered.x});
+        proposal.y.push_back({at_ns, covered.y});
+        proposal.w.push_back({at_ns, covered.w});
+        proposal.h.push_back({at_ns, covered.h});
+    };
+    // One key, so that the mask stays as large as somebody makes it.
+    if (stands_still(path.points, whole))
+        add(path.range.start_ns, whole);
+    else
+        for (const auto& [at_ns, seen] : path.points)
+            add(at_ns, seen);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "core/platform.h"
 #include "core/process/tools.h"
 #include "privacy/pictures/labels.h"
+#include "privacy/pictures/slant.h"
 
 namespace vellamor::privacy
 {
@@ -15,21 +16,6 @@ constexpr std::chrono::milliseconds BETWEEN_LOOKS_AT_THE_RECORDING{250};
 bool is_name(const DetectorMatch& match)
 {
     return match.rule->category == PrivacyCategory::PERSON_NAME && match.severity() != PrivacySeverity::LOW;
-}
-
-bool is_number(const DetectorMatch& match)
-{
-    switch (match.rule->category) {
-    case PrivacyCategory::NIF_NIE:
-    case PrivacyCategory::PHONE:
-    case PrivacyCategory::MEDICAL_RECORD_NUMBER:
-    case PrivacyCategory::HOSPITAL_ID:
-    case PrivacyCategory::HEALTH_CARD_NUMBER:
-    case PrivacyCategory::OTHER:
-        return true;
-    default:
-        return false;
-    }
 }
 
 // A name rarely stands alone on a label, a wristband or a report.
@@ -46,6 +32,13 @@ bool lacks_number(const std::vector<DetectorMatch>& found)
 
 }
 
+void lay_back(PictureText& text, const GreyPicture& picture, double degrees)
+{
+    text.aspect = static_cast<double>(picture.width) / picture.height;
+    for (PictureText::Word& word : text.words)
+        word.rect = place_before(word.rect, picture, degrees);
+}
+
 PictureReader::PictureReader(AppContext& context, std::shared_ptr<const Scanner> scanner)
     : context(context), scanner(std::move(scanner))
 {
@@ -58,22 +51,24 @@ bool PictureReader::is_available() const
 
 std::future<std::vector<ScreenPhrase>> PictureReader::read(GreyPicture picture, std::stop_token stop)
 {
-    return std::async(
-        std::launch::async, [this, picture = std::move(picture), stop = std::move(stop)]() mutable {
-            const PictureText read = read_in_turn(std::move(picture), Haste::SOMEBODY_WAITS, stop);
-            return phrases_of(read, scanner->matches(read.text));
-        });
+    return std::async(std::launch::async, [this, picture = std::move(picture),
+                                           stop = std::move(stop)]() mutable {
+        const PictureText read = read_in_turn(std::move(picture), Haste::SOMEBODY_WAITS, Readied::YES, stop);
+        return phrases_of(read, scanner->matches(read.text));
+    });
 }
 
-std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop, Haste haste)
+std::future<PictureText> PictureReader::read_text(GreyPicture picture, std::stop_token stop, Haste haste,
+                                                  Readied readied)
 {
     return std::async(std::launch::async,
-                      [this, picture = std::move(picture), stop = std::move(stop), haste]() mutable {
-                          return read_in_turn(std::move(picture), haste, stop);
+                      [this, picture = std::move(picture), stop = std::move(stop), haste, readied]() mutable {
+                          return read_in_turn(std::move(picture), haste, readied, stop);
                       });
 }
 
-PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const std::stop_token& stop)
+PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, Readied readied,
+                                        const std::stop_token& stop)
 {
     {
         std::unique_lock lock(mutex);
@@ -92,8 +87,22 @@ PictureText PictureReader::read_in_turn(GreyPicture picture, Haste haste, const 
         place_came_free.notify_all();
     };
     const std::unique_ptr<void, decltype(give_back)> place(this, give_back);
-    PictureText text = read_in_two_ways(picture, haste, stop);
+    PictureText text = readied == Readied::YES ? read_straight(picture, haste, stop)
+                                               : arrange(read_as_it_is(picture, haste, stop));
     text.labels = labels_in(picture, text);
+    return text;
+}
+
+// A paper that is held or photographed rarely lies straight, and Tesseract reads no line that climbs by more
+// than a few degrees.
+PictureText PictureReader::read_straight(const GreyPicture& picture, Haste haste,
+                                         const std::stop_token& stop) const
+{
+    const Slant slant = slant_of(picture);
+    if (!slant.matters())
+        return read_in_two_ways(picture, haste, stop);
+    PictureText text = read_in_two_ways(straightened(picture, slant.degrees), haste, stop);
+    lay_back(text, picture, slant.degrees);
     return text;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/hash.h"
 #include "core/platform.h"
+#include "privacy/pictures/followed_places.h"
 
 namespace vellamor::privacy
 {
@@ -13,12 +14,53 @@ std::uint32_t effective_interval_ms(const std::optional<std::uint32_t>& every_ms
 
 std::uint32_t look_every_ms(std::uint32_t every_ms)
 {
-    return std::max(every_ms / 5, 100U);
+    return std::clamp(every_ms / 5, 40U, 80U);
+}
+
+namespace
+{
+
+// As often as most films show a new picture.
+constexpr std::uint32_t FOLLOW_EVERY_MS = 40;
+constexpr std::int64_t SECOND_NS = 1'000'000'000;
+
+double shared(const NormRect& one, const NormRect& other)
+{
+    const double across = std::min(one.x + one.w, other.x + other.w) - std::max(one.x, other.x);
+    const double down = std::min(one.y + one.h, other.y + other.h) - std::max(one.y, other.y);
+    return across > 0 && down > 0 ? across * down : 0;
+}
+
+// Words are framed a little otherwise in each picture, and some of them are read in one only. What stands in
+// one line and what takes several are two things.
+bool stand_alike(const NormRect& one, const NormRect& other)
+{
+    const auto [lower, higher] = std::minmax(one.h, other.h);
+    return higher < 1.6 * lower && shared(one, other) > 0.6 * std::min(one.w * one.h, other.w * other.h);
+}
+
+NormRect place_at(const std::vector<FrameTrackPoint>& points, std::int64_t at_ns)
+{
+    const auto next = std::ranges::upper_bound(points, at_ns, {}, &FrameTrackPoint::at_ns);
+    if (next == points.begin())
+        return points.front().rect;
+    const FrameTrackPoint& from = *std::prev(next);
+    if (next == points.end())
+        return from.rect;
+    const double share =
+        static_cast<double>(at_ns - from.at_ns) / static_cast<double>(next->at_ns - from.at_ns);
+    const auto between = [&](double NormRect::*side) {
+        return from.rect.*side + (next->rect.*side - from.rect.*side) * share;
+    };
+    return {between(&NormRect::x), between(&NormRect::y), between(&NormRect::w), between(&NormRect::h)};
+}
+
 }
 
 PictureScan::PictureScan(PictureReader& reader, const Scanner& scanner, Options options,
                          const std::stop_token& stopped)
     : reader(reader), scanner(scanner), options(std::move(options)),
+      interval_ns(std::int64_t{this->options.every_ms} * 1'000'000),
       on_stop(stopped, [this] { stop.request_stop(); }), most_at_a_time(2 * platform::processors())
 {
 }
@@ -30,10 +72,24 @@ PictureScan::~PictureScan()
 
 void PictureScan::add(std::int64_t at_ns, GreyPicture picture)
 {
+    if (unread.vanish(at_ns, picture))
+        read(last_ns, std::move(last));
     changes.add(at_ns, picture);
-    const std::int64_t interval_ns = std::int64_t{options.every_ms} * 1'000'000;
-    if (!moments.empty() && moments.back().at_ns / interval_ns == at_ns / interval_ns)
-        return;
+    bool is_wanted = false;
+    for (; next_also < options.also_at.size() && options.also_at[next_also] <= at_ns; ++next_also)
+        is_wanted = true;
+    const std::int64_t interval = (options.clock ? options.clock(at_ns) : at_ns) / interval_ns;
+    if (is_wanted || interval != last_interval) {
+        last_interval = interval;
+        read(at_ns, picture);
+        unread.note_reading();
+    }
+    last_ns = at_ns;
+    last = std::move(picture);
+}
+
+void PictureScan::read(std::int64_t at_ns, GreyPicture picture)
+{
     const auto [place, is_new] = readings_by_picture.emplace(
         fmt::format("{}x{} {}", picture.width, picture.height, sha256(picture.pixels)), readings.size());
     moments.push_back({at_ns, place->second});
@@ -44,111 +100,172 @@ void PictureScan::add(std::int64_t at_ns, GreyPicture picture)
     readings.push_back(reader.read_text(std::move(picture), stop.get_token()).share());
 }
 
-std::vector<ScannedFinding> PictureScan::findings()
+std::vector<ScannedFinding> PictureScan::findings(const PicturesAgain& again)
+{
+    // No reading follows the last picture.
+    if (unread.are_left())
+        read(last_ns, std::move(last));
+    const std::vector<Seen> seen = all_seen();
+    std::vector<Stay> stays;
+    for (Stay& next : follow(seen, again)) {
+        const auto joins = [&](Stay& before) { return join(before, next); };
+        if (std::ranges::any_of(stays, joins))
+            continue;
+        if (next.points.size() == 1) {
+            // It stood there as long as nothing changed, before it was read and afterwards.
+            const auto [at_ns, rect] = next.points.front();
+            next.points = {{changes.before(rect, at_ns).value_or(0), rect},
+                           {changes.after(rect, at_ns)
+                                .value_or(std::max(at_ns, changes.last_ns()) +
+                                          std::int64_t{look_every_ms(options.every_ms)} * 1'000'000),
+                            rect}};
+            if (std::ranges::any_of(stays, joins))
+                continue;
+        }
+        stays.push_back(std::move(next));
+    }
+    std::vector<ScannedFinding> findings;
+    for (const Stay& stay : stays)
+        findings.push_back(finding_of(stay));
+    return findings;
+}
+
+std::vector<PictureScan::Seen> PictureScan::all_seen()
 {
     std::vector<std::vector<DetectorMatch>> matches;
     for (const auto& reading : readings)
         matches.push_back(scanner.matches(reading.get().text));
-    std::map<std::string, std::vector<Seen>> by_fingerprint;
-    for (const auto& [at_ns, reading] : moments)
-        for (Seen& seen : seen_at(at_ns, readings[reading].get(), matches[reading]))
-            by_fingerprint[seen.finding.fingerprint].push_back(std::move(seen));
-
-    // Whoever disappears for longer comes back as another finding.
-    const std::int64_t longest_gap_ns = std::int64_t{options.every_ms} * 1'500'000;
-    std::vector<ScannedFinding> findings;
-    for (const auto& [fingerprint, all] : by_fingerprint)
-        for (auto begin = all.begin(); begin != all.end();) {
-            const auto last = std::adjacent_find(begin, all.end(), [&](const Seen& one, const Seen& next) {
-                return next.at_ns - one.at_ns > longest_gap_ns && !is_still_there(one, next);
-            });
-            const auto end = last == all.end() ? last : last + 1;
-            findings.push_back(merged({begin, end}));
-            begin = end;
-        }
-    return findings;
-}
-
-std::vector<PictureScan::Seen> PictureScan::seen_at(std::int64_t at_ns, const PictureText& picture,
-                                                    const std::vector<DetectorMatch>& matches) const
-{
     std::vector<Seen> seen;
-    for (const DetectorMatch& match : matches) {
-        if (!is_legible(picture, match) ||
-            (options.is_discounted && options.is_discounted(at_ns, match.span.of(picture.text))))
-            continue;
-        const NormRect rect = place_of(picture, match);
-        seen.push_back(
-            {at_ns,
-             scanner.finding_of(options.subject, picture.text, match,
-                                FrameLocation{.range = {}, .rect = rect, .track_id = options.track_id}),
-             rect});
+    for (const auto& [at_ns, reading] : moments) {
+        const PictureText& picture = readings[reading].get();
+        for (const DetectorMatch& match : matches[reading]) {
+            if (!is_legible(picture, match) ||
+                (options.is_discounted && options.is_discounted(at_ns, match.span.of(picture.text))))
+                continue;
+            const NormRect rect = place_of(picture, match);
+            seen.push_back(
+                {at_ns,
+                 scanner.finding_of(options.subject, picture.text, match,
+                                    FrameLocation{.range = {}, .rect = rect, .track_id = options.track_id}),
+                 rect});
+        }
     }
     return seen;
 }
 
-// Words are framed a little otherwise in each picture.
-static bool stand_alike(const NormRect& one, const NormRect& other)
+// When something changed where data was read, shortly before or after. In the rest of the video nothing is to
+// be followed.
+std::vector<TimeRange> PictureScan::changing(const std::vector<Seen>& seen) const
 {
-    const double room = std::min(one.h, other.h) / 3;
-    return std::abs(one.x - other.x) < room && std::abs(one.y - other.y) < room &&
-           std::abs(one.x + one.w - other.x - other.w) < room &&
-           std::abs(one.y + one.h - other.y - other.h) < room;
+    constexpr std::int64_t BEFORE_NS = 3 * SECOND_NS;
+    std::vector<TimeRange> stretches;
+    for (const auto& [at_ns, finding, rect] : seen) {
+        if (!changes.within(rect, {at_ns - interval_ns, at_ns + interval_ns}))
+            continue;
+        const TimeRange stretch = {std::max<std::int64_t>(at_ns - BEFORE_NS, 0) / SECOND_NS * SECOND_NS,
+                                   std::min(at_ns + 2 * interval_ns, changes.last_ns() + SECOND_NS)};
+        if (!stretches.empty() && stretch.start_ns <= stretches.back().end_ns + SECOND_NS)
+            stretches.back().end_ns = std::max(stretches.back().end_ns, stretch.end_ns);
+        else
+            stretches.push_back(stretch);
+    }
+    return stretches;
 }
 
-// Letters that stand still are read in one picture and not in the next.
-bool PictureScan::is_still_there(const Seen& one, const Seen& next) const
+std::vector<PictureScan::Stay> PictureScan::follow(const std::vector<Seen>& seen,
+                                                   const PicturesAgain& again) const
 {
-    return stand_alike(one.rect, next.rect) && !changes.within(one.rect, {one.at_ns, next.at_ns});
-}
-
-ScannedFinding PictureScan::merged(const std::span<const Seen>& run) const
-{
-    struct Stay {
-        TimeRange time;
-        NormRect rect;
-    };
-
-    const std::int64_t interval_ns = std::int64_t{options.every_ms} * 1'000'000;
     std::vector<Stay> stays;
-    for (const auto& [at_ns, seen, rect] : run) {
-        // It may be seen twice in one picture.
-        if (stays.empty() || (at_ns > stays.back().time.end_ns && !stand_alike(stays.back().rect, rect)))
-            stays.push_back({{at_ns, at_ns}, rect});
-        stays.back().time.end_ns = at_ns;
-        stays.back().rect = united(stays.back().rect, rect);
+    std::vector<bool> is_followed(seen.size());
+    for (const TimeRange& stretch : changing(seen)) {
+        FollowedPlaces places;
+        std::size_t next = std::ranges::lower_bound(seen, stretch.start_ns, {}, &Seen::at_ns) - seen.begin();
+        again(stretch, FOLLOW_EVERY_MS, [&](std::int64_t at_ns, const GreyPicture& picture) {
+            std::vector<FollowedPlaces::Place> read;
+            for (; next < seen.size() && seen[next].at_ns <= at_ns; ++next)
+                read.push_back({next, seen[next].rect});
+            places.add(at_ns, picture, read);
+        });
+        for (auto& [ids, points, was_before, goes_on] : places.paths()) {
+            Stay stay{.seen = {}, .points = std::move(points)};
+            for (const std::size_t id : ids) {
+                stay.seen.push_back(&seen[id]);
+                is_followed[id] = true;
+            }
+            // Where the pictures that were looked at end, nothing more moves.
+            if (was_before)
+                if (const auto came =
+                        changes.before(stay.points.front().rect, stay.points.front().at_ns).value_or(0);
+                    came < stay.points.front().at_ns)
+                    stay.points.insert(stay.points.begin(), {came, stay.points.front().rect});
+            if (goes_on)
+                if (const auto went =
+                        changes.after(stay.points.back().rect, stay.points.back().at_ns)
+                            .value_or(changes.last_ns() +
+                                      std::int64_t{look_every_ms(options.every_ms)} * 1'000'000);
+                    went > stay.points.back().at_ns)
+                    stay.points.push_back({went, stay.points.back().rect});
+            stays.push_back(std::move(stay));
+        }
     }
-    for (std::size_t index = 1; index < stays.size(); ++index) {
-        Stay& before = stays[index - 1];
-        Stay& after = stays[index];
-        const TimeRange between = {before.time.end_ns, after.time.start_ns};
-        const TimeRange change = changes.within(united(before.rect, after.rect), between).value_or(between);
-        before.time.end_ns = change.start_ns;
-        after.time.start_ns = change.end_ns;
-    }
-    // Before it was read for the first time, and after the last, it was there as long as nothing changed.
-    std::int64_t& start_ns = stays.front().time.start_ns;
-    const auto came = changes.within(stays.front().rect, {start_ns - interval_ns, start_ns});
-    start_ns = came ? came->start_ns : changes.before(stays.front().rect, start_ns).value_or(0);
-    std::int64_t& end_ns = stays.back().time.end_ns;
-    const auto went = changes.within(stays.back().rect, {end_ns, end_ns + interval_ns});
-    end_ns = went ? went->end_ns
-                  : changes.after(stays.back().rect, end_ns)
-                        .value_or(std::max(end_ns, changes.last_ns()) +
-                                  std::int64_t{look_every_ms(options.every_ms)} * 1'000'000);
+    for (std::size_t id = 0; id < seen.size(); ++id)
+        if (!is_followed[id])
+            stays.push_back({{&seen[id]}, {{seen[id].at_ns, seen[id].rect}}});
+    std::ranges::stable_sort(stays, {}, [](const Stay& stay) { return stay.points.front().at_ns; });
+    return stays;
+}
 
-    ScannedFinding finding = run.front().finding;
+// True when they are of one thing: the first has taken in the other.
+bool PictureScan::join(Stay& before, const Stay& next) const
+{
+    const auto fingerprint = [](const Seen* seen) -> const std::string& { return seen->finding.fingerprint; };
+    const auto& [start_ns, start] = next.points.front();
+    const FrameTrackPoint end = before.points.back();
+    const bool is_same =
+        std::ranges::find(before.seen, fingerprint(next.seen.front()), fingerprint) != before.seen.end();
+    if ((!is_same &&
+         before.seen.front()->finding.finding.category != next.seen.front()->finding.finding.category) ||
+        start_ns < before.points.front().at_ns || start_ns > end.at_ns + interval_ns * 3 / 2)
+        return false;
+    if (start_ns <= end.at_ns) {
+        if (!stand_alike(place_at(before.points, start_ns), start))
+            return false;
+        for (auto& [at_ns, rect] : before.points)
+            if (const NormRect other = place_at(next.points, at_ns);
+                start_ns <= at_ns && at_ns <= next.points.back().at_ns && stand_alike(rect, other))
+                rect = united(rect, other);
+    } else if (!is_same) {
+        return false;
+    } else if (!stand_alike(end.rect, start)) {
+        // Nobody could follow it, so that it may have been anywhere between.
+        const NormRect both = united(end.rect, start);
+        before.points.push_back({end.at_ns + 1, both});
+        before.points.push_back({std::max(start_ns - 1, end.at_ns + 2), both});
+    }
+    std::ranges::copy_if(next.points, std::back_inserter(before.points), [&](const FrameTrackPoint& point) {
+        return point.at_ns > before.points.back().at_ns;
+    });
+    std::ranges::copy(next.seen, std::back_inserter(before.seen));
+    return true;
+}
+
+// A datum isn't read alike each time: most readings are right.
+ScannedFinding PictureScan::finding_of(const Stay& stay) const
+{
+    std::map<std::string_view, int> readings;
+    for (const Seen* seen : stay.seen)
+        ++readings[seen->finding.fingerprint];
+    const auto weight = [&](const Seen* seen) {
+        return std::pair(seen->finding.finding.severity, readings[seen->finding.fingerprint]);
+    };
+    ScannedFinding finding = (*std::ranges::max_element(stay.seen, {}, weight))->finding;
     finding.finding.detector = "ocr";
     auto& place = std::get<FrameLocation>(finding.finding.location);
-    place.range = {start_ns, end_ns};
-    for (const auto& [time, rect] : stays) {
+    place.range = {stay.points.front().at_ns, stay.points.back().at_ns};
+    place.rect = stay.points.front().rect;
+    for (const auto& [at_ns, rect] : stay.points)
         place.rect = united(place.rect, rect);
-        for (const std::int64_t at_ns : {time.start_ns, time.end_ns})
-            if (finding.track.empty() || finding.track.back().at_ns < at_ns)
-                finding.track.push_back({at_ns, rect});
-            else
-                finding.track.back().rect = united(finding.track.back().rect, rect);
-    }
+    finding.track = simplified(stay.points);
     return finding;
 }
 

@@ -208,11 +208,38 @@ bool is_legible(const PictureText& picture, const DetectorMatch& match)
     return 2 * read >= words;
 }
 
+bool is_number(const DetectorMatch& match)
+{
+    switch (match.rule->category) {
+    case PrivacyCategory::NIF_NIE:
+    case PrivacyCategory::PHONE:
+    case PrivacyCategory::MEDICAL_RECORD_NUMBER:
+    case PrivacyCategory::HOSPITAL_ID:
+    case PrivacyCategory::HEALTH_CARD_NUMBER:
+    case PrivacyCategory::OTHER:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// A number's label may stand far beside it, and stays when it goes.
+static std::span<const PictureText::Word> own_words(const PictureText& picture, const DetectorMatch& match,
+                                                    const Span& data)
+{
+    const auto words = words_in(picture, data);
+    const auto has_digits = [&](const PictureText::Word& word) {
+        return std::ranges::any_of(word.span.of(picture.text), text::is_digit);
+    };
+    const auto first = std::ranges::find_if(words, has_digits);
+    return is_number(match) && first != words.end() ? std::span(first, words.end()) : words;
+}
+
 NormRect place_of(const PictureText& picture, const DetectorMatch& match)
 {
     std::optional<NormRect> place;
     for (const Span& data : data_of(match))
-        for (const auto& [span, rect, confidence] : words_in(picture, data)) {
+        for (const auto& [span, rect, confidence] : own_words(picture, match, data)) {
             const double above = ROOM * rect.h;
             const double beside = above / picture.aspect;
             const NormRect word =

@@ -37,6 +37,9 @@ ReadPage with_numbers_of(ReadPage page, const ReadPage& other);
 // What of the text is the data that was found.
 std::vector<Span> data_of(const DetectorMatch& match);
 
+// Of one person, by which somebody is known.
+bool is_number(const DetectorMatch& match);
+
 // Around the words that hold the data, with a little room, or the whole label on which they stand.
 NormRect place_of(const PictureText& picture, const DetectorMatch& match);
 

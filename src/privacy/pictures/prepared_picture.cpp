@@ -91,6 +91,20 @@ constexpr int WHOLE = 128;
 
 }
 
+GreyPicture with_dark_letters(const GreyPicture& picture)
+{
+    // Less is what compression leaves on plain ground.
+    constexpr int LEAST_DIFFERENCE = 6;
+    constexpr int DARKER = 5;
+    GreyPicture dark = {picture.width, picture.height, {}};
+    dark.pixels.reserve(picture.pixels.size());
+    for (const unsigned char pixel : on_white(picture)) {
+        const int difference = DARKER * std::max(255 - pixel - LEAST_DIFFERENCE, 0);
+        dark.pixels.push_back(static_cast<char>(255 - std::min(difference, 255)));
+    }
+    return dark;
+}
+
 GreyPicture prepared(const GreyPicture& picture)
 {
     const int width = picture.width;

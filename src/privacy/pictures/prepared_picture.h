@@ -9,4 +9,7 @@ namespace vellamor::privacy
 // a screen are too small for it, and dark on light.
 GreyPicture prepared(const GreyPicture& picture);
 
+// The picture with faint letters as dark as all others, and so with specks. For a second reading.
+GreyPicture with_dark_letters(const GreyPicture& picture);
+
 }

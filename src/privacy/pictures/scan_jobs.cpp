@@ -20,10 +20,14 @@ ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const 
     const std::uint32_t every_ms = effective_interval_ms(args.every_ms);
     PictureScan scan(reader, scanner, {.subject = subject, .track_id = args.track_id, .every_ms = every_ms},
                      job.token);
-    recording->each(args.session_id, args.track_id, look_every_ms(every_ms),
-                    job.stretch(0, 1, "Leyendo el texto de la imagen"),
+    recording->each(args.session_id, args.track_id, {}, look_every_ms(every_ms),
+                    job.stretch(0, 0.9, "Leyendo el texto de la imagen"),
                     [&](std::int64_t at_ns, GreyPicture picture) { scan.add(at_ns, std::move(picture)); });
-    const auto found = scan.findings();
+    const auto found =
+        scan.findings([&](const TimeRange& stretch, std::uint32_t often_ms, const PictureScan::Use& use) {
+            recording->each(args.session_id, args.track_id, stretch, often_ms,
+                            job.stretch(0.9, 1, "Siguiendo lo que se mueve"), use);
+        });
     job.check_cancelled();
     const auto kept = context.database.write([&](Transaction& transaction) {
         return replace_findings(context, transaction, subject, TrackFindings{args.track_id}, found);

@@ -1,5 +1,7 @@
 #include "core/audit.h"
 #include "domain/records/kinds.h"
+#include "domain/services/text_scanner.h"
+#include "domain/shown_data.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/mask_proposals.h"
 #include "privacy/pictures/scan_fixture.h"
@@ -45,8 +47,8 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     ASSERT_NE(number, found.findings.end());
     const auto& place = std::get<FrameLocation>(number->finding.location);
     // Between the last picture without it and the first.
-    EXPECT_EQ(place.range.start_ns, 800'000'000);
-    EXPECT_EQ(place.range.end_ns, 2'000'000'000);
+    EXPECT_EQ(place.range.start_ns, 880'000'000);
+    EXPECT_EQ(place.range.end_ns, 1'920'000'000);
     EXPECT_NEAR(place.rect.y, 100 / 720.0, 0.01);
     EXPECT_GT(place.rect.x + place.rect.w, 450 / 1280.0);
     EXPECT_LT(place.rect.x + place.rect.w, 500 / 1280.0);
@@ -58,10 +60,49 @@ TEST_F(Scans, FindDataByTheLabelThatStandsFarBesideIt)
     ASSERT_NE(mask, masks.end());
     // On the picture that the film has shown.
     EXPECT_EQ(mask->track_id, "t");
-    EXPECT_EQ(mask->range.start_ns, 800'000'000);
-    EXPECT_EQ(mask->range.end_ns, 2'000'000'000);
+    EXPECT_EQ(mask->range.start_ns, 880'000'000);
+    EXPECT_EQ(mask->range.end_ns, 1'920'000'000);
     // It stands still, and so does its mask, however large somebody makes it.
     EXPECT_EQ(mask->w.size(), 1);
+}
+
+// It is read once a second, and must be hidden in every picture.
+TEST_F(Scans, FollowWhatMoves)
+{
+    const auto file = context.paths.exports_dir / "lista.mp4";
+    std::filesystem::create_directories(file.parent_path());
+    run_ffmpeg({.arguments = {"-f", "lavfi", "-i", "color=white:s=1280x720:r=25:d=3", "-vf",
+                              "format=yuv420p,drawtext=font='DejaVu Sans':fontsize=20:x=200:y='60+150*t':"
+                              "text='NHC 458213':enable='between(t,0.4,2.6)'",
+                              "-preset", "ultrafast", file}});
+    exported(file);
+    ASSERT_EQ(scan({.piece_id = "pieza", .file = file}).state, JobState::SUCCEEDED);
+    const auto found = review().findings;
+    ASSERT_EQ(found.size(), 1) << to_json(review());
+    const auto track = frame_track(context, found[0].finding.id);
+    ASSERT_GE(track.size(), 2);
+    // It is looked at every 40 ms.
+    EXPECT_NEAR(track.front().at_ns, 0.4e9, 0.05e9);
+    EXPECT_NEAR(track.back().at_ns, 2.6e9, 0.05e9);
+    for (const auto& [at_ns, rect] : track) {
+        const double top = (60 + 150 * static_cast<double>(at_ns) / 1e9) / 720;
+        EXPECT_NEAR(rect.y, top, 0.01) << at_ns;
+        EXPECT_GT(rect.y + rect.h, top + 15 / 720.0) << at_ns;
+    }
+    EXPECT_LT(track.size(), 12);
+}
+
+TEST_F(Scans, ReadWhatIsSeenBetweenTwoReadings)
+{
+    for (const auto& [from, to, seconds] :
+         {std::tuple(0.3, 0.8, 2.4), {1.3, 1.7, 2.4}, /*the last picture*/ {2.3, 9.0, 2.8}}) {
+        const auto file =
+            video({{40, 60, "Nombre Rosario García Molina"}, {40, 120, "DNI 12345678Z", from, to}},
+                  "1280x720", seconds);
+        exported(file);
+        const Job job = scan({.piece_id = "pieza", .file = file});
+        EXPECT_EQ(from_value<ExportScanSummary>(job.result.value()).findings, 2) << from;
+    }
 }
 
 // The picture that is made ready for Tesseract turns the letter into a digit.
@@ -87,6 +128,50 @@ TEST_F(Scans, ReadALabelInTwoWays)
     EXPECT_TRUE(std::ranges::any_of(phrases, [](const ScreenPhrase& phrase) {
         return phrase.is_sensitive && phrase.text.ends_with("12345678Z");
     }));
+}
+
+// The letters are dark or light, and what lies around them is the slide.
+TEST_F(Scans, ReadWhatStandsOnNothing)
+{
+    const auto scanner = context.services.find<TextScanner>();
+    for (const std::string_view form : {"rgba", "ya8", "rgba64be"})
+        for (const std::string_view ink : {"black", "white"}) {
+            const auto picture = folder.path() / fmt::format("{}-{}.png", form, ink);
+            run_ffmpeg({.arguments = {"-f", "lavfi", "-i", fmt::format("color={}:s=640x120:r=1:d=1", ink),
+                                      "-f", "lavfi", "-i",
+                                      "color=black:s=640x120:r=1:d=1,drawtext=font='DejaVu Sans':fontsize=30:"
+                                      "fontcolor=white:x=30:y=40:text='DNI 12345678Z',format=gray",
+                                      "-filter_complex", fmt::format("[0][1]alphamerge,format={}", form),
+                                      "-frames:v", "1", picture}});
+            const ScanSubject subject = {"deck", picture.stem()};
+            EXPECT_TRUE(scanner->keep_picture_findings(subject, {picture}).empty()) << picture;
+            EXPECT_EQ(list_findings(context, {subject.type, subject.id}).size(), 1) << picture;
+        }
+}
+
+TEST_F(Scans, ReadPicturesThatLieAskewOrAreFaint)
+{
+    const auto scanner = context.services.find<TextScanner>();
+    const std::string letters = "drawtext=font='DejaVu Sans':fontsize=26:";
+    const std::string paper = "color=0xf4f4ee:s=900x600:r=1:d=1," + letters +
+                              "x=60:y=80:text='Paciente Rosario García Molina'," + letters +
+                              "x=60:y=140:text='Refiere disnea de esfuerzo desde hace días'," + letters +
+                              "x=60:y=200:text='DNI 12345678Z'";
+    for (const std::string& filter :
+         {paper + ",rotate=12*PI/180:ow=1100:oh=900:c=0x8a6a4c", paper + ",transpose=1",
+          paper + ",transpose=2,rotate=-8*PI/180:ow=900:oh=1100:c=0x8a6a4c", paper + ",hflip,vflip",
+          std::string(
+              "color=white:s=1080x600:r=1:d=1,drawtext=font='DejaVu Sans':fontsize=15:fontcolor=0xaaaaaa:"
+              "x=60:y=500:text='DNI 12345678Z'")}) {
+        const auto picture = folder.path() / fmt::format("{}.png", std::hash<std::string>()(filter));
+        run_ffmpeg({.arguments = {"-f", "lavfi", "-i", filter, "-frames:v", "1", picture}});
+        const ScanSubject subject = {"deck", picture.stem()};
+        EXPECT_TRUE(scanner->keep_picture_findings(subject, {picture}).empty()) << filter;
+        const auto found = list_findings(context, {subject.type, subject.id});
+        EXPECT_TRUE(std::ranges::any_of(found, [](const PrivacyFinding& finding) {
+            return finding.category == PrivacyCategory::NIF_NIE;
+        })) << filter;
+    }
 }
 
 TEST_F(Scans, LeaveTheVideoUnreadWhenTheyFail)

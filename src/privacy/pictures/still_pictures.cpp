@@ -8,6 +8,8 @@
 
 #include <spdlog/spdlog.h>
 
+#include <set>
+
 #include <fcntl.h>
 
 namespace vellamor::privacy
@@ -16,21 +18,31 @@ namespace vellamor::privacy
 namespace
 {
 
-// What nobody sees through stands on white paper. A photo needs no more dots than a page that was scanned.
-constexpr std::string_view AS_A_PAGE =
-    "split[own][back];[back]drawbox=color=white:t=fill:replace=1[paper];[paper][own]overlay,"
-    "scale='min(2400,iw)':'min(2400,ih)':force_original_aspect_ratio=decrease";
+// A photo needs no more dots than a page that was scanned. What one sees through may lie on anything: above
+// on white paper, below on black. Without yuva420p, drawbox brings ffmpeg down on pictures with transparency.
+constexpr std::string_view ON_LIGHT_AND_DARK =
+    "scale='min(2400,iw)':'min(2400,ih)':force_original_aspect_ratio=decrease,format=yuva420p,"
+    "split=4[upper][lower][light][dark];"
+    "[light]drawbox=color=white:t=fill:replace=1[white];[dark]drawbox=color=black:t=fill:replace=1[black];"
+    "[white][upper]overlay[on_white];[black][lower]overlay[on_black];[on_white][on_black]vstack";
 
-GreyPicture grey_picture(const std::filesystem::path& path, const std::stop_token& stop)
+// One, or two when it shows something else on white than on black.
+std::vector<GreyPicture> grey_pictures(const std::filesystem::path& path, const std::stop_token& stop)
 {
-    auto picture =
-        PictureStream({.input = file_input_args(path), .filter = std::string(AS_A_PAGE)}).next(stop);
-    if (!picture)
+    auto both =
+        PictureStream({.input = file_input_args(path), .filter = std::string(ON_LIGHT_AND_DARK)}).next(stop);
+    if (!both)
         throw AppError(ErrorCode::INTEGRITY, "El archivo no contiene ninguna imagen.");
-    return *std::move(picture);
+    const int height = both->height / 2;
+    const std::size_t half = both->pixels.size() / 2;
+    std::vector<GreyPicture> pictures = {{both->width, height, both->pixels.substr(0, half)}};
+    if (std::string on_black = both->pixels.substr(half); on_black != pictures.front().pixels)
+        pictures.push_back({both->width, height, std::move(on_black)});
+    return pictures;
 }
 
-bool has_failed(const std::shared_future<PictureText>& reading)
+template <typename Result>
+bool has_failed(const std::shared_future<Result>& reading)
 {
     if (reading.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return false;
@@ -40,6 +52,12 @@ bool has_failed(const std::shared_future<PictureText>& reading)
     } catch (const std::exception&) {
         return true;
     }
+}
+
+bool overlap(const NormRect& one, const NormRect& other)
+{
+    return one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h &&
+           other.y < one.y + one.h;
 }
 
 }
@@ -56,38 +74,82 @@ StillPictures::Reading StillPictures::begin(const std::string& path)
     if (context.recording_active)
         throw AppError(ErrorCode::CONFLICT, "hay una grabación en curso");
     const auto read = [this, file = context.folders.authorize_path(path)] {
-        return reader->read_text(grey_picture(file, context.closing), context.closing, Haste::SOMEBODY_WAITS)
-            .get();
+        StillReading all;
+        for (const GreyPicture& picture : grey_pictures(file, context.closing)) {
+            StillReading read = read_still(*reader, picture, context.closing);
+            std::ranges::move(read.texts, std::back_inserter(all.texts));
+            all.is_whole &= read.is_whole;
+        }
+        return all;
     };
     return readings.insert_or_assign(digest, std::async(std::launch::async, read).share()).first->second;
+}
+
+UnsearchedReason StillPictures::why_unsearched(const std::string& path)
+{
+    const std::lock_guard lock(mutex);
+    const auto reason = reasons.find(path);
+    return reason == reasons.end() ? UnsearchedReason::FAILED : reason->second;
+}
+
+UnsearchedReason StillPictures::why_unread(const std::string& path) const
+{
+    std::error_code unreachable;
+    if (!std::filesystem::is_regular_file(path, unreachable))
+        return UnsearchedReason::MISSING;
+    if (!reader->is_available())
+        return UnsearchedReason::NO_READER;
+    return context.recording_active ? UnsearchedReason::RECORDING : UnsearchedReason::FAILED;
+}
+
+std::vector<ScannedFinding> StillPictures::find(const ScanSubject& subject, const std::string& path,
+                                                const std::vector<PictureText>& texts) const
+{
+    std::vector<ScannedFinding> found;
+    for (const PictureText& picture : texts)
+        for (const DetectorMatch& match : scanner->matches(picture.text)) {
+            const NormRect place = place_of(picture, match);
+            // More than one reading may have it.
+            const bool is_known = std::ranges::any_of(found, [&](const ScannedFinding& known) {
+                return known.finding.category == match.rule->category &&
+                       overlap(std::get<PictureLocation>(known.finding.location).rect, place);
+            });
+            if (!is_legible(picture, match) || (is_known && &picture != &texts.front()))
+                continue;
+            found.push_back(scanner->finding_of(subject, picture.text, match, PictureLocation{path, place}));
+            found.back().finding.detector = "ocr";
+        }
+    return found;
 }
 
 std::vector<std::string> StillPictures::keep_findings(const ScanSubject& subject,
                                                       const std::vector<std::string>& pictures)
 {
     PictureFindings searched;
+    std::vector<std::string> unsearched;
+    const auto note_unsearched = [&](const std::string& path, UnsearchedReason reason) {
+        unsearched.push_back(path);
+        const std::lock_guard lock(mutex);
+        reasons.insert_or_assign(path, reason);
+    };
     const auto note_unread = [&](const std::string& path, const std::exception& failure) {
         spdlog::info("una imagen queda sin leer: {}", failure.what());
         searched.unread.push_back(path);
+        note_unsearched(path, why_unread(path));
     };
     std::map<std::string, Reading> begun;
-    for (const std::string& path : pictures)
+    for (const std::string& path : std::set(pictures.begin(), pictures.end()))
         try {
-            if (!begun.contains(path))
-                begun.emplace(path, begin(path));
+            begun.emplace(path, begin(path));
         } catch (const std::exception& failure) {
             note_unread(path, failure);
         }
     std::vector<ScannedFinding> found;
     for (const auto& [path, reading] : begun)
         try {
-            const PictureText& picture = reading.get();
-            for (const DetectorMatch& match : scanner->matches(picture.text))
-                if (is_legible(picture, match)) {
-                    found.push_back(scanner->finding_of(subject, picture.text, match,
-                                                        PictureLocation{path, place_of(picture, match)}));
-                    found.back().finding.detector = "ocr";
-                }
+            std::ranges::move(find(subject, path, reading.get().texts), std::back_inserter(found));
+            if (!reading.get().is_whole)
+                note_unsearched(path, UnsearchedReason::PARTLY);
         } catch (const std::exception& failure) {
             note_unread(path, failure);
         }
@@ -101,7 +163,7 @@ std::vector<std::string> StillPictures::keep_findings(const ScanSubject& subject
         context.database.write([&](Transaction& transaction) {
             replace_findings(context, transaction, subject, searched, found);
         });
-    return searched.unread;
+    return unsearched;
 }
 
 }

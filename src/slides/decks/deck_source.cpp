@@ -35,7 +35,7 @@ public:
                 .leaving = leaving::of_deck(context, deck),
                 .source_ids = cited_sources(deck),
                 .critical_pending = search.is_missing ? std::nullopt : std::optional(search.critical_pending),
-                .unread_pictures = search.unread_pictures,
+                .unread_pictures = static_cast<std::uint32_t>(search.unsearched.size()),
             });
         }
         return texts;

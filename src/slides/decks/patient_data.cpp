@@ -23,10 +23,15 @@ DeckSearch search_for_patients(AppContext& context, const Deck& deck)
     const auto scanner = context.services.find<TextScanner>();
     if (!scanner)
         return {.is_missing = true};
-    const auto unread = leaving::search(*scanner, own_texts(context, deck));
+    const auto search = context.services.find<PictureSearch>();
+    std::vector<UnsearchedPicture> unsearched;
+    for (std::string& path : leaving::search(*scanner, own_texts(context, deck))) {
+        const auto reason = search ? search->why_unsearched(path) : UnsearchedReason::NO_READER;
+        unsearched.push_back({std::move(path), reason});
+    }
     return {.critical_pending =
                 count_critical_pending(store::list_by<PrivacyFinding>(context, "subject_id", deck.id)),
-            .unread_pictures = static_cast<std::uint32_t>(unread.size())};
+            .unsearched = std::move(unsearched)};
 }
 
 std::vector<FindingPlace> finding_places(AppContext& context, const IdArg& args)

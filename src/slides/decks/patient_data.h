@@ -3,6 +3,7 @@
 #include "core/context.h"
 #include "core/records/arguments.h"
 #include "domain/leaving/leaving.h"
+#include "domain/services/picture_search.h"
 
 namespace vellamor::slides
 {
@@ -12,9 +13,9 @@ struct DeckSearch {
     bool is_missing = false;
     // Of patients' data.
     std::uint32_t critical_pending = 0;
-    std::uint32_t unread_pictures = 0;
+    std::vector<UnsearchedPicture> unsearched = {};
 };
-RECORD(DeckSearch, is_missing, critical_pending, unread_pictures)
+RECORD(DeckSearch, is_missing, critical_pending, unsearched)
 
 // Searches all that leaves with a stored deck, and keeps what it finds, so that it can be decided wherever it
 // is reported. Has no place in a transaction.

@@ -51,10 +51,10 @@ PrivacyCheck check_privacy(AppContext& context, const Deck& deck)
     if (search.is_missing)
         return {false, "El detector local de privacidad no está disponible: el texto de las láminas NO se ha "
                        "analizado. Revísalo a mano."};
-    if (search.critical_pending == 0 && search.unread_pictures > 0)
+    if (search.critical_pending == 0 && !search.unsearched.empty())
         return {false, fmt::format("En el texto de las láminas no hay datos personales críticos pendientes, "
                                    "pero {} NO se han analizado: revísalas a mano.",
-                                   wording::count(search.unread_pictures, "imagen", "imágenes"))};
+                                   wording::count(search.unsearched.size(), "imagen", "imágenes"))};
     if (search.critical_pending == 0)
         return {true, "El detector local no encontró datos personales críticos pendientes. No garantiza "
                       "anonimato."};

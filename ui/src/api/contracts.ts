@@ -466,6 +466,7 @@ export type BlockChange = "UNCHANGED" | "CHANGED" | "ADDED" | "REMOVED";
 
 export type BlockDiff = {
     block_id: string;
+    is_title: boolean;
     kind: ScriptBlockKind;
     change: BlockChange;
     segments: DiffSegment[];
@@ -1330,7 +1331,7 @@ export type DeckSaveArgs = {
 export type DeckSearch = {
     is_missing: boolean;
     critical_pending: number;
-    unread_pictures: number;
+    unsearched: UnsearchedPicture[];
 };
 
 export type DeckSummary = {
@@ -3888,6 +3889,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
     sponsored: boolean;
@@ -4068,6 +4070,11 @@ export type PublicationSearchArgs = {
 export type PublicationSnapshotArgs = {
     piece_id: string;
     summary?: string;
+};
+
+export type PublicationSourceArgs = {
+    piece_id: string;
+    source_id: string;
 };
 
 export type PublicationStatusArgs = {
@@ -4561,6 +4568,7 @@ export type ScriptDiff = {
     changed: number;
     added: number;
     removed: number;
+    is_reordered: boolean;
     words_from: number;
     words_to: number;
 };
@@ -4587,6 +4595,12 @@ export type ScriptExportArgs = {
     format: ScriptExportFormat;
 };
 
+export type ScriptExportBlock = {
+    block_id: string;
+    marks: string;
+    pause: string;
+};
+
 export type ScriptExportFormat = "MARKDOWN" | "TEXT" | "TELEPROMPTER";
 
 export type ScriptExportSaveArgs = {
@@ -4599,6 +4613,7 @@ export type ScriptExportText = {
     file_name: string;
     content: string;
     references: string[];
+    blocks: ScriptExportBlock[];
 };
 
 export type ScriptHooks = {
@@ -5614,6 +5629,13 @@ export type UnreadExport = {
     job: Job | null;
 };
 
+export type UnsearchedPicture = {
+    path: string;
+    reason: UnsearchedReason;
+};
+
+export type UnsearchedReason = "NO_READER" | "RECORDING" | "MISSING" | "FAILED" | "PARTLY";
+
 export type UntrustedSection = {
     label: string;
     content: string;
@@ -5985,6 +6007,7 @@ export type Methods = {
     "editorial.publication_ai_run": { args: TokenArg; result: PublicationAiResult };
     "editorial.publication_ai_status": { args: Record<string, never>; result: PublicationAiStatus };
     "editorial.publication_check": { args: PublicationIdArg; result: PublicationCheck };
+    "editorial.publication_cite_again": { args: PublicationSourceArgs; result: boolean };
     "editorial.publication_create": { args: PublicationCreateArgs; result: Publication };
     "editorial.publication_delete": { args: PublicationIdArg; result: boolean };
     "editorial.publication_export": { args: PublicationExportArgs; result: PublicationExport };

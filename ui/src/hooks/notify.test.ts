@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ErrorCode } from "../api/contracts";
 import { RpcError } from "../api/rpc";
-import { holdNotices, notify, useNotices } from "./notify";
+import { dismissNotice, holdNotices, notify, useNotices } from "./notify";
 
 const shown = () => useNotices.getState().items.map(({ tone, title }) => `${tone}: ${title}`);
 
@@ -63,4 +63,41 @@ test("tells failures by what they mean, and says nothing of what the user cancel
         "warn: No se ha podido completar la operación",
         "warn: Sin su fuente",
     ]);
+});
+
+test("a state is told while it lasts, and its button does what is right by then", () => {
+    const done: string[] = [];
+    const state = (cuts: number, step = "") => ({
+        tone: "warn" as const,
+        title: `${cuts} cortes`,
+        action: { label: "Quitarlos", run: () => done.push(step) },
+    });
+    const press = () => useNotices.getState().items[0].action?.run();
+    notify.state("pieza", state(2, "antes"));
+    notify.state("otra", state(2));
+    notify.state("pieza", state(2, "ahora"));
+    press();
+    expect(done).toEqual(["ahora"]);
+    notify.state("pieza", state(3));
+    expect(shown()).toEqual(["warn: 2 cortes", "warn: 3 cortes"]);
+    notify.state("otra", null);
+    notify.state("pieza", undefined);
+    expect(shown()).toEqual([]);
+});
+
+test("a state that was sent away comes back once it says something else, or was over", () => {
+    const say = (title: string) => notify.state("guion", { tone: "info", title });
+    const close = () => dismissNotice(useNotices.getState().items[0].id);
+    say("uno");
+    close();
+    say("uno");
+    notify.state("guion", undefined);
+    say("uno");
+    expect(shown()).toEqual([]);
+    say("dos");
+    expect(shown()).toEqual(["info: dos"]);
+    close();
+    notify.state("guion", null);
+    say("dos");
+    expect(shown()).toEqual(["info: dos"]);
 });

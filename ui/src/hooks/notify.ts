@@ -5,6 +5,14 @@ import { overlayRoot } from "../kit/overlays";
 
 type NoticeAction = { label: string; run: () => void };
 
+// What is true now, and what can be done about it. While the promise lasts the button is busy.
+export type StateNotice = {
+    tone: NoticeTone;
+    title: string;
+    body?: string;
+    action?: { label: string; run: () => unknown };
+};
+
 export type NoticeItem = {
     id: number;
     tone: NoticeTone;
@@ -15,6 +23,8 @@ export type NoticeItem = {
     stays: boolean;
     // Another one may say the same of something else.
     isOwn?: boolean;
+    // It says what is true of this, and goes when that ends.
+    state?: string;
     // What it tells of was begun there, and matters nowhere else.
     where?: Where;
 };
@@ -37,9 +47,20 @@ const LINGERS = 1_500;
 
 export const useNotices = create<{ items: NoticeItem[] }>(() => ({ items: [] }));
 
+// States of which the user wants to hear nothing more until they change, with what was said of them.
+const sentAway = new Map<string, string>();
+const textOf = ({ tone, title, body, action }: StateNotice) =>
+    JSON.stringify([tone, title, body, action?.label]);
+
 export function dismissNotice(id: number) {
-    useNotices.setState(({ items }) => ({ items: items.filter((item) => item.id !== id) }));
+    const { items } = useNotices.getState();
+    const gone = items.find((item) => item.id === id);
+    if (gone?.state) sentAway.set(gone.state, textOf(gone));
+    useNotices.setState({ items: items.filter((item) => item !== gone) });
 }
+
+// What the button of a state does, as it was told last.
+const steps = new Map<string, () => unknown>();
 
 let lastId = 0;
 // The lists that somebody looks at.
@@ -107,6 +128,23 @@ export const notify = {
             clearTimeout(timer);
             if (id) dismissNotice(id);
         };
+    },
+
+    // What is true of something from now on, whose name no other has: null if there is nothing to say, undefined while
+    // that isn't known. In a view, useNotice does it.
+    state(name: string, notice: StateNotice | null | undefined) {
+        const { items } = useNotices.getState();
+        const shown = items.find(({ state }) => state === name);
+        if (notice === null) sentAway.delete(name);
+        if (notice?.action) steps.set(name, notice.action.run);
+        else steps.delete(name);
+        const text = notice && textOf(notice);
+        if (shown && textOf(shown) === text) return;
+        if (shown) useNotices.setState({ items: items.filter((item) => item !== shown) });
+        if (!notice || sentAway.get(name) === text) return;
+        sentAway.delete(name);
+        const action = notice.action && { label: notice.action.label, run: () => steps.get(name)?.() };
+        push({ ...notice, action, state: name, stays: true, isOwn: true });
     },
 
     // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.

@@ -45,7 +45,9 @@ export type Source<Value> = {
 type WantedPlace = (place?: string) => boolean;
 const everywhere = () => true;
 
-type Step<Value> = { label: string; place?: string; before: Value; after: Value; at: number };
+let lastId = 0;
+
+type Step<Value> = { id: number; label: string; place?: string; before: Value; after: Value; at: number };
 
 // A stored record that is being edited, with all that was done to it. It outlives the views that show it.
 export class OpenDocument<Value> {
@@ -93,6 +95,11 @@ export class OpenDocument<Value> {
 
     get redoLabel() {
         return this.#future.at(-1)?.label ?? null;
+    }
+
+    // The step that undo would take back, for a notice that offers it: no other step ever has this number.
+    get lastStep() {
+        return this.#past.at(-1)?.id ?? null;
     }
 
     // Whether a step of this place was taken back, and not done again.
@@ -317,8 +324,8 @@ export class OpenDocument<Value> {
             : value;
     }
 
-    #remember(step: Step<Value>) {
-        this.#past = [...this.#past, step].slice(-MOST_STEPS);
+    #remember(step: Omit<Step<Value>, "id">) {
+        this.#past = [...this.#past, { ...step, id: ++lastId }].slice(-MOST_STEPS);
     }
 
     async #answer(label: string, call: Promise<Value>) {

@@ -61,6 +61,7 @@ export function useDocument<Value>(kind: EntityKind, id: string, source: Source<
             redo: told("Rehecho", document.redoLabel, (isWanted) => document.redo(isWanted)),
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
+            lastStep: document.lastStep,
             lastPlace: document.lastPlace,
             isUndone: document.isUndone.bind(document),
             flush: () => document.flush(),

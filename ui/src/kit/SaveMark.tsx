@@ -41,11 +41,15 @@ export function SaveMark({ state, error, onRetry }: Props) {
                 return label;
             }, mark);
     }, [state, label]);
+    const told = state === "failed" && error ? `${error.message} ${error.recovery ?? ""}`.trim() : "";
     return (
         <span ref={mark} className={`vm-save vm-save--${state}`} role="status" data-told>
             <Icon name={icon} size={14} />
-            {label}
-            {state === "failed" && error && `: ${error.message} ${error.recovery ?? ""}`}
+            {/* Where there is little room it is cut off, and the button beside it never is. */}
+            <span title={told || undefined}>
+                {label}
+                {told && `: ${told}`}
+            </span>
             {state === "failed" && (
                 <Button size="sm" onClick={onRetry}>
                     Reintentar

@@ -1,4 +1,5 @@
 import type { ScriptBlockKind, ScriptStatus } from "../api/contracts";
+import { plainText } from "../kit/text";
 
 export const scriptBlocks: Record<ScriptBlockKind, { label: string; guidance: string }> = {
     HOOK: { label: "Gancho", guidance: "Una sola idea, clara, que anuncie de qué va. Sin promesas." },
@@ -23,3 +24,12 @@ export const scriptStatuses: Record<ScriptStatus, string> = {
     APPROVED: "Aprobado",
     ARCHIVED: "Archivado",
 };
+
+const PARTS =
+    "apertura|asunto|cierre|conclusion|contexto|desarrollo|despedida|entradilla|evidencia|explicacion|gancho|hilo|introduccion|lamina 1 · portada|laminas|limites|limites y matices|llamada a la accion|mensaje para casa|paso a paso|portada|post|preencabezado|pregunta|presentacion|que dice la evidencia|resumen|tesis|texto|toma unica";
+const NUMBERED = String.raw`(escena|tramo|elemento|lamina|seccion|apartado|parte)(?!\S)\P{L}*`;
+const GIVEN = new RegExp(`^(${PARTS}|${NUMBERED}|)$`, "u");
+
+// Whether a scene's title says something to readers: "Cierre" and "Escena 2" come from the program. The backend
+// tells them apart in the same way (src/domain/script_text.h, whose scene_titles.json holds both to it).
+export const isOwnTitle = (title: string) => !GIVEN.test(plainText(title).trim());

@@ -1,7 +1,7 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useLocation } from "react-router";
-import { dismissNotice, holdNotices, isSeenIn, type NoticeItem, useNotices } from "../hooks/notify";
+import { dismissNotice, holdNotices, isSeenIn, type NoticeItem, notify, useNotices } from "../hooks/notify";
 import { Button, IconButton } from "../kit/Button";
 import { Notice } from "../kit/Notice";
 import { useOverlayRoot } from "../kit/overlays";
@@ -11,16 +11,25 @@ import "./notices.css";
 // One that moves, as into a dialog that opens, is told once.
 let lastTold = 0;
 
-function Toast({ id, tone, title, body, action }: NoticeItem) {
+function Toast({ id, tone, title, body, action, state }: NoticeItem) {
+    const [busy, setBusy] = useState(false);
     const element = useRef<HTMLDivElement>(null);
     useEffect(() => {
         if (id <= lastTold || !element.current) return;
         lastTold = id;
         say(spokenText(element.current), id);
     }, [id]);
-    function act() {
-        dismissNotice(id);
-        action?.run();
+    // A state stands until it has ended.
+    async function act() {
+        if (!state) dismissNotice(id);
+        setBusy(true);
+        try {
+            await action?.run();
+        } catch (failure) {
+            notify.error(failure);
+        } finally {
+            setBusy(false);
+        }
     }
     return (
         <div ref={element} className="vm-toast" data-told>
@@ -30,7 +39,7 @@ function Toast({ id, tone, title, body, action }: NoticeItem) {
                 body={body}
                 action={
                     action && (
-                        <Button size="sm" onClick={act}>
+                        <Button size="sm" busy={busy} onClick={act}>
                             {action.label}
                         </Button>
                     )

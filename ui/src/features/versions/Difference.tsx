@@ -18,7 +18,8 @@ function Block({ block }: { block: BlockDiff }) {
     return (
         <li>
             <p>
-                {scriptBlocks[block.kind].label} <Badge>{changes[block.change]}</Badge>
+                {block.is_title ? "Título de una escena" : scriptBlocks[block.kind].label}{" "}
+                <Badge>{changes[block.change]}</Badge>
             </p>
             <p className="versions-difference__text">
                 {block.segments.map(({ op, text }, index) => {
@@ -55,8 +56,9 @@ export function Difference({ difference }: { difference: ScriptDiff }) {
                     Título: <del>{before}</del> <ins>{after}</ins>
                 </p>
             )}
+            {difference.is_reordered && <Notice title="Hay partes que están en otro orden." />}
             {changed.length === 0 ? (
-                <Notice title="El texto de los bloques es idéntico." />
+                !difference.is_reordered && <Notice title="El texto de los bloques es idéntico." />
             ) : (
                 <ul>
                     {changed.map((block) => (

@@ -1,4 +1,5 @@
 import { asTyped } from "./pastedText";
+import { asShown, hasSymbols } from "./symbolFont";
 
 // What Word and pages put onto the clipboard, as it reads there.
 
@@ -42,27 +43,69 @@ function formatOf(name: string, { fontWeight, fontStyle }: CSSStyleDeclaration, 
     return bold | italic;
 }
 
+// What changes which characters a text shows. Word has a font of its own for plain letters.
+type Look = { isRaised: boolean; keepsLines: boolean; letters: string; others: string };
+
+const plain: Look = { isRaised: false, keepsLines: false, letters: "", others: "" };
+
+function lookOf(element: HTMLElement, around: Look): Look {
+    // Browsers forget what they don't know.
+    const style = element.getAttribute("style") ?? "";
+    const declared = (name: string) =>
+        new RegExp(`(?:^|[;\\s])${name}:\\s*["']?([^"',;]+)`, "i").exec(style)?.[1].trim();
+    const font = declared("font-family") ?? element.getAttribute("face");
+    const symbols = declared("mso-symbol-font-family");
+    const space = declared("white-space-collapse") ?? declared("white-space");
+    const lift = declared("mso-text-raise");
+    const align = declared("vertical-align");
+    // Pages often lift their <sup> by other means than its alignment.
+    const isRaised =
+        element.localName === "sup" || align === "super" || (!!lift && /^\d*\.?\d*[1-9]/.test(lift));
+    return {
+        isRaised: isRaised || (around.isRaised && !align),
+        keepsLines: space ? /^(pre|break)/.test(space) : around.keepsLines || element.localName === "pre",
+        letters: symbols ?? declared("mso-ascii-font-family") ?? font ?? around.letters,
+        others: symbols ?? declared("mso-hansi-font-family") ?? font ?? around.others,
+    };
+}
+
+function readSymbols(text: string, { letters, others }: Look) {
+    if (!hasSymbols(letters) && !hasSymbols(others)) return text;
+    return text.replace(/[ -\u007e]+|[^ -\u007e]+/g, (part) => {
+        const font = /^[ -\u007e]/.test(part) ? letters : others;
+        return hasSymbols(font) ? asShown(part, font) : part;
+    });
+}
+
 class HtmlReader {
     readonly passages: Written[] = [];
     #runs: Run[] = [];
     #isTitle = false;
 
-    read(parent: Node, format: number, isRaised = false) {
+    read(parent: Node, format: number, look = plain) {
         for (const node of parent.childNodes)
-            if (node.nodeType === Node.TEXT_NODE) this.#add(node.nodeValue ?? "", format, isRaised);
-            else if (node.nodeType === Node.ELEMENT_NODE) this.#enter(node as HTMLElement, format, isRaised);
+            if (node.nodeType === Node.TEXT_NODE) this.#addLines(node.nodeValue ?? "", format, look);
+            else if (node.nodeType === Node.ELEMENT_NODE) this.#enter(node as HTMLElement, format, look);
     }
 
-    #enter(element: HTMLElement, format: number, isRaised: boolean) {
+    #enter(element: HTMLElement, format: number, around: Look) {
         const name = element.localName;
         if (isUnread(element)) return;
         if (name === "br") return this.#breakLine();
-        if (!blocks.has(name))
-            return this.read(element, formatOf(name, element.style, format), isRaised || name === "sup");
+        const look = lookOf(element, around);
+        if (!blocks.has(name)) return this.read(element, formatOf(name, element.style, format), look);
         this.close();
         this.#isTitle = /^h\d$/.test(name);
-        this.read(element, this.#isTitle ? 0 : format, isRaised);
+        this.read(element, this.#isTitle ? 0 : format, look);
         this.close();
+    }
+
+    #addLines(written: string, format: number, look: Look) {
+        const lines = look.keepsLines ? written.split(/\r?\n/) : [written];
+        for (const [at, line] of lines.entries()) {
+            if (at > 0) this.#breakLine();
+            this.#add(line, format, look);
+        }
     }
 
     // Two of them end the paragraph.
@@ -71,11 +114,11 @@ class HtmlReader {
         else if (this.#runs.length) this.#runs.push({ text: "\n", format: 0 });
     }
 
-    #add(written: string, format: number, isRaised: boolean) {
+    #add(written: string, format: number, look: Look) {
         const last = this.#runs.at(-1);
-        const spaced = asTyped(written).replace(/[ \t\r\n\f]+/g, " ");
+        const spaced = asTyped(readSymbols(written, look)).replace(/[ \t\r\n\f]+/g, " ");
         const text = !last || /[ \n]$/.test(last.text) ? spaced.replace(/^ /, "") : spaced;
-        if (text) this.#runs.push({ text: isRaised ? raise(text) : text, format });
+        if (text) this.#runs.push({ text: look.isRaised ? raise(text) : text, format });
     }
 
     close() {

@@ -13,8 +13,10 @@ const BEGINS_ITEM = /^(?:(?:[-–—•·▪◦*]|\d{1,3}[.)]|\p{L}\))\s|\p{Lu}[
 // What stands before a name within a sentence.
 const LEADS_ON =
     /(?:,|\b(?:al?|como|con|de|del|desde|doctora?|e|el|en|entre|es|hasta|hospital|las?|los|o|para|por|profesora?|que|según|señora?|sin|sobre|sus?|una?|y))$/iu;
+// "o ≥", before its figure.
+const ENDS_IN_SIGN = /[≥≤<>=±×~]$/u;
 const BEGINS_SMALL = /^[«“"'(¿¡]?\p{Ll}/u;
-const DIVIDED = /\p{L}[-‐]$/u;
+const DIVIDED = /[\p{L}\d][-‐]$/u;
 // Shorter lines are told from a list only where there are many.
 const SHORT = 35;
 const SHORTEST = 22;
@@ -22,7 +24,8 @@ const MANY = 8;
 
 const firstWord = (line: string) => line.split(" ", 1)[0];
 
-// The lines of a PDF end where its page was full, those of a list where they were meant to.
+// The lines of a PDF end where its page was full, those of a list where they were meant to. The import of a PDF joins
+// them in the same way (src/editorial/documents/joined_lines.h, whose joined_lines_cases.json holds both to it).
 function joinLines(lines: string[]) {
     const width = lines.reduce((longest, line) => Math.max(longest, line.length), 0);
     // How much of the page's width the line before would take with the next word. Letters differ in their width.
@@ -47,13 +50,16 @@ function joinLines(lines: string[]) {
     let isWithin = false;
     for (const [at, line] of lines.entries()) {
         const isSmall = BEGINS_SMALL.test(line);
-        const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^\p{L}/u.test(line);
+        const isDivided = at > 0 && DIVIDED.test(lines[at - 1]) && /^[\p{L}\d]/u.test(line);
         const leadsOn = LEADS_ON.test(lines[at - 1] ?? "") || (isOverfull[at] && /^\d/.test(line));
         const isPart: boolean =
             isWide &&
             isFull[at] &&
             (isSmall || (isProse && (isOpen[at] ? leadsOn : isWithin && isOverfull[at])));
-        isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart);
+        const before = lines[at - 1] ?? "";
+        const isCutOff =
+            ENDS_IN_SIGN.test(before) || (isSmall && !before.endsWith(",") && LEADS_ON.test(before));
+        isWithin = !BEGINS_ITEM.test(line) && (isDivided || isPart || isCutOff);
         const last = isWithin ? joined.pop() : undefined;
         if (last === undefined) joined.push(line);
         else if (isDivided) joined.push((isSmall ? last.slice(0, -1) : last) + line);

@@ -2,8 +2,9 @@ import { isHtml, readHtml, textOf } from "./pastedHtml";
 import { withoutBreaks } from "./pastedText";
 
 const FIELDS = "textarea, input:is([type=text], [type=search])";
-// What mere text doesn't say: a dose that was deleted would stand beside the new one, and "10⁹" be 109.
-const SAYS_MORE = /<(?:del|s|strike|sup)\b|line-through/i;
+// What mere text doesn't say: a dose that was deleted would stand beside the new one, "10⁹" be 109, and "µg" be "mg".
+const SAYS_MORE =
+    /<(?:del|s|strike|sup)\b|line-through|vertical-align:\s*super|mso-text-raise|(?:face=|font-family:)\s*["']?(?:symbol|wingdings)/i;
 
 function read(data: DataTransfer) {
     const text = data.getData("text/plain");

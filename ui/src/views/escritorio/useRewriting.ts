@@ -3,6 +3,7 @@ import type { Script } from "../../api/contracts";
 import { isSame } from "../../hooks/merge";
 import { notify } from "../../hooks/notify";
 import { useKept } from "../../hooks/useKept";
+import { useNotice } from "../../hooks/useNotice";
 import { useProposed } from "../../hooks/useProposed";
 import type { Desk } from "./desk";
 import { type Answer, useScriptAi } from "./useScriptAi";
@@ -26,6 +27,19 @@ export function useRewriting(
         (all) => Object.keys(all).length > 0,
     );
     const [shown, setShown] = useKept<string | null>(`reescritura abierta ${script.id}`, null);
+    // The block whose proposal came while the author was writing.
+    const [waiting, setWaiting] = useKept<string | null>(`reescritura pendiente ${script.id}`, null);
+    useNotice(
+        `reescritura de ${script.id}`,
+        waiting && proposals[waiting] && shown !== waiting
+            ? {
+                  tone: "info",
+                  title: "Hay una propuesta de reescritura",
+                  body: "Te espera en su bloque, sin prisa.",
+                  action: { label: "Ver la propuesta", run: () => onWaiting(waiting) },
+              }
+            : null,
+    );
     const isHere = useRef(true);
     useEffect(() => {
         isHere.current = true;
@@ -47,10 +61,7 @@ export function useRewriting(
         // Whoever is elsewhere has been told, and finds it when he comes back.
         if (isElsewhere || (isHere.current && isSame(before.scenes, written().scenes)))
             return setShown(block);
-        notify.info("Hay una propuesta de reescritura", "Te espera en su bloque, sin prisa.", {
-            label: "Ver la propuesta",
-            run: () => (isHere.current ? onWaiting(block) : setShown(block)),
-        });
+        setWaiting(block);
     }
 
     return {
@@ -60,7 +71,11 @@ export function useRewriting(
         ask,
         proposals,
         shown,
-        show: setShown,
+        show(block: string | null) {
+            setShown(block);
+            // Whoever has seen it knows where it is.
+            if (block === waiting) setWaiting(null);
+        },
         drop(block: string) {
             setShown(null);
             setProposals(({ [block]: _, ...others }) => others);

@@ -1,6 +1,6 @@
 import { inflateRawSync } from "node:zlib";
 import { expect, test } from "vitest";
-import type { Scene, Script, ScriptBlock } from "../../api/contracts";
+import type { Scene, Script, ScriptBlock, ScriptExportBlock } from "../../api/contracts";
 import { writeScript } from "./word";
 
 // The text of a file inside the archive.
@@ -13,8 +13,8 @@ function read(archive: Buffer, name: string) {
 const block = (text: string, kind = "THESIS") => ({ text, kind }) as ScriptBlock;
 const scene = (title: string, notes: string, ...blocks: ScriptBlock[]) => ({ title, notes, blocks }) as Scene;
 
-async function paragraphs(scenes: Scene[], references: string[] = []) {
-    const file = await writeScript({ title: "Sal", scenes } as Script, references);
+async function paragraphs(scenes: Scene[], references: string[] = [], blocks: ScriptExportBlock[] = []) {
+    const file = await writeScript({ title: "Sal", scenes } as Script, { references, blocks });
     const xml = read(Buffer.from(await file.arrayBuffer()), "word/document.xml");
     return [...xml.matchAll(/<w:p>.*?<\/w:p>/gs)].map(([paragraph]) =>
         paragraph
@@ -37,14 +37,16 @@ test("a Word file has every line of the script, and nothing that Word refuses", 
         "Tesis. Uno & dos\n5 mg\n20 mg".replace("&", "&amp;"),
         "Nota. _Sin leer",
     ]);
-    const second = scene("Final", " Salero ", block("Fin\ud800 💊", "CLOSING"));
-    expect(await paragraphs([first, second], ["Ruiz. Gripe."])).toEqual([
+    const second = scene("Final", " Salero ", { ...block("Fin\ud800 💊", "CLOSING"), id: "fin" });
+    const behind = [{ block_id: "fin", marks: " [1]", pause: "(pausa de 1,5 s)" }];
+    expect(await paragraphs([first, second], ["Ruiz. Gripe."], behind)).toEqual([
         "Sal",
         "Escena",
         expect.any(String),
         expect.any(String),
         "Final",
-        "Cierre. Fin 💊",
+        "Cierre. Fin 💊 [1]",
+        "_(pausa de 1,5 s)",
         "_Notas de escena: Salero",
         "Referencias",
         "1. Ruiz. Gripe.",
@@ -54,7 +56,7 @@ test("a Word file has every line of the script, and nothing that Word refuses", 
 test("a line of Arabic has its full stop at its own end", async () => {
     const file = await writeScript(
         { title: "Sal", scenes: [scene("", "", block("السكري مرض.\nLa diabetes."))] } as Script,
-        [],
+        { references: [], blocks: [] },
     );
     const xml = read(Buffer.from(await file.arrayBuffer()), "word/document.xml");
     expect(xml.match(/<w:bidi\/>/g)).toHaveLength(1);

@@ -1,4 +1,5 @@
 import { Fragment, memo, useEffect, useEffectEvent, useRef } from "react";
+import { isOwnTitle } from "../../labels/scripts";
 import type { PrompterSettings } from "./prompterSettings";
 import { type ReadableText, sceneName } from "./readableText";
 import { keepPlace, wordReached } from "./readingPlace";
@@ -6,9 +7,9 @@ import type { Layout, Scroller } from "./Scroller";
 
 const Text = memo(function Text({ text }: { text: ReadableText }) {
     const hasTitles = text.scenes.length > 1;
-    return text.scenes.map(({ id, blocks }, index) => (
+    return text.scenes.map(({ id, title, blocks }, index) => (
         <Fragment key={id}>
-            {hasTitles && blocks.length > 0 && <h2>{sceneName(text, index)}</h2>}
+            {(isOwnTitle(title) || (hasTitles && blocks.length > 0)) && <h2>{sceneName(text, index)}</h2>}
             {blocks.map((block) => (
                 <p key={block.id} data-scene={index}>
                     {block.words.map((word, position) => (

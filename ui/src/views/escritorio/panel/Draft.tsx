@@ -11,7 +11,22 @@ import { scriptBlocks } from "../../../labels/scripts";
 import { useDesk } from "../desk";
 import { useDecisions, useScriptAi } from "../useScriptAi";
 
-type Proposals = { blocks: DraftBlock[]; figures: string[] };
+type Proposal = DraftBlock & { figures: string[] };
+
+const digitsOf = (text: string) => text.replace(/[\s.,%]/g, "");
+const hasFigure = (text: string, figure: string) =>
+    (text.match(/\d[\d.,]*/g) ?? []).some((number) => digitsOf(number) === digitsOf(figure));
+
+// Each with its own figures that come from nowhere, so that they go with it. One that is in none, as it was written in
+// words, may be in any.
+const withFigures = (blocks: DraftBlock[], figures: string[]): Proposal[] =>
+    blocks.map((block) => ({
+        ...block,
+        figures: figures.filter(
+            (figure) =>
+                hasFigure(block.text, figure) || !blocks.some((other) => hasFigure(other.text, figure)),
+        ),
+    }));
 
 // A first version of what is still missing, from the author's notes.
 export function AssistedDraft() {
@@ -22,16 +37,15 @@ export function AssistedDraft() {
     const blocks = script.scenes.flatMap((scene) => scene.blocks);
     const sources = [...new Set(blocks.flatMap(({ source_ids: ids }) => ids))];
     const [typed, setTyped] = useKept<string | null>(`notas ${script.id}`, null);
-    const [proposals, setProposals] = useProposed<Proposals>(
+    const [proposals, setProposals] = useProposed<Proposal[]>(
         `borrador ${script.id}`,
-        { blocks: [], figures: [] },
-        ({ blocks }) => blocks.length > 0,
+        [],
+        (all) => all.length > 0,
     );
     const notes = typed ?? blocks.find(({ kind }) => kind === "NOTE")?.text ?? "";
     if (isReadOnly) return null;
-    if (!ai.isOffered && proposals.blocks.length === 0) return null;
-    const drop = (block: DraftBlock) =>
-        setProposals((last) => ({ ...last, blocks: last.blocks.filter((other) => other !== block) }));
+    if (!ai.isOffered && proposals.length === 0) return null;
+    const drop = (block: Proposal) => setProposals((last) => last.filter((other) => other !== block));
     return (
         <Section
             title="Borrador asistido"
@@ -53,19 +67,19 @@ export function AssistedDraft() {
                         source_ids: sources,
                     });
                     if (answer)
-                        setProposals((last) => ({
-                            blocks: [...answer.blocks, ...last.blocks],
-                            figures: [...new Set([...answer.unsupported_numbers, ...last.figures])],
-                        }));
+                        setProposals((last) => [
+                            ...withFigures(answer.blocks, answer.unsupported_numbers),
+                            ...last,
+                        ]);
                 }}
             >
                 Proponer borrador
             </Button>
-            {proposals.blocks.length > 0 && (
+            {proposals.length > 0 && (
                 <>
-                    <UnsupportedFigures figures={proposals.figures} />
+                    <UnsupportedFigures figures={[...new Set(proposals.flatMap(({ figures }) => figures))]} />
                     <ul className="desk-entries" aria-label="Bloques propuestos" ref={ai.answers}>
-                        {proposals.blocks.map((block) => (
+                        {proposals.map((block) => (
                             <li key={`${block.kind} ${block.text}`}>
                                 <p className="vm-row">
                                     <strong>{scriptBlocks[block.kind].label}</strong>
@@ -81,7 +95,8 @@ export function AssistedDraft() {
                                         size="sm"
                                         onClick={({ currentTarget }) => {
                                             focusNextEntry(currentTarget);
-                                            sheet.current?.insertBlock(null, block);
+                                            const { figures: _, ...own } = block;
+                                            sheet.current?.insertBlock(null, own);
                                             decide({ accepted: true, type: "draft", before: block.text });
                                             drop(block);
                                         }}

@@ -38,7 +38,7 @@ export function ExportFiles() {
         let content = new Blob([exported.content]);
         if (isWord) {
             const { writeScript } = await import("../word");
-            content = await writeScript(await rpc("store.script", { id }), exported.references);
+            content = await writeScript(await rpc("store.script", { id }), exported);
         }
         const saved = await rpc("editorial.export_save", {
             script_id: id,

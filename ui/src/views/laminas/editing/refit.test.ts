@@ -42,7 +42,7 @@ function filled(slide: Slide): Slide {
 
 const shapes = ["overflow", "margins", "structure"];
 const found = (deck: Deck) =>
-    preflight(deck, noResources, fonts, { status: "ok", critical: 0, others: 0, unreadPictures: 0 })
+    preflight(deck, noResources, fonts, { status: "ok", critical: 0, others: 0, unsearched: [] })
         .items.filter(({ check }) => shapes.includes(check))
         .map(({ message, slide }) => `${slide?.position}: ${message}`);
 

@@ -18,6 +18,7 @@ import { Outcome } from "./Outcome";
 import { PieceReview } from "./PieceReview";
 import { Report } from "./Report";
 import { type Progress, usualFormats, type Wanted } from "./run";
+import { UnsearchedPictures } from "./UnsearchedPictures";
 import { type Stopped, unfinished, useExport } from "./useExport";
 import { type Review, useReview } from "./useReview";
 
@@ -44,14 +45,16 @@ function Running({ step, share }: Progress) {
     );
 }
 
-// What is found counts as seen until something else is found.
+// What is found counts as seen until something else is found. Pictures that nobody has searched are confirmed each by
+// itself.
 function useAcknowledgement(review: Review | undefined) {
     const [seen, setSeen] = useState<string | null>(null);
-    const found = JSON.stringify(review?.report.items);
+    const items = review?.report.items.filter(({ picture }) => picture === undefined) ?? [];
+    const found = JSON.stringify(items);
     const isAsked =
         review !== undefined &&
         !review.report.isBlocked &&
-        (review.report.items.length > 0 || review.privacy.status === "unavailable");
+        (items.length > 0 || review.privacy.status === "unavailable");
     return {
         isAsked,
         hasErrors: isAsked && review.report.summary.errors > 0,
@@ -80,13 +83,15 @@ function Acknowledgement({ hasErrors, isGiven, give }: ReturnType<typeof useAckn
 
 type ChecksProps = {
     review: Review;
+    lookedAt: string[];
+    onLookedAt: (paths: string[]) => void;
     wanted: Wanted;
     isLoading: boolean;
     onWant: (change: Partial<Wanted>) => void;
     onReload: () => void;
 };
 
-function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
+function Checks({ review, wanted, isLoading, lookedAt, onLookedAt, onWant, onReload }: ChecksProps) {
     const { go } = useEditor();
     const { deck, clearance, privacy, report } = review;
     const hasPending = privacy.status === "ok" && privacy.critical + privacy.others > 0;
@@ -132,6 +137,7 @@ function Checks({ review, wanted, isLoading, onWant, onReload }: ChecksProps) {
                     />
                 </section>
             )}
+            <UnsearchedPictures items={report.items} lookedAt={lookedAt} onLookedAt={onLookedAt} onGo={go} />
             <PieceReview deck={deck} clearance={clearance} onLinked={onReload} />
             <Report report={report} privacy={privacy} onGo={go} />
             <Formats format={deck.format} wanted={wanted} onChange={onWant} />
@@ -145,6 +151,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     const review = useReview();
     const { data, isLoading } = review;
     const acknowledgement = useAcknowledgement(data);
+    const [lookedAt, setLookedAt] = useState<string[]>([]);
+    const isAllLookedAt =
+        data?.report.items.every(({ picture }) => !picture || lookedAt.includes(picture)) ?? false;
     const [kept, setKept] = useKept("formatos de exportación", usualFormats);
     const { start, cancel, progress, stopped, result } = useExport();
 
@@ -156,11 +165,15 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
         !isLoading &&
         !data?.report.isBlocked &&
         (wanted.png || wanted.pdf || wanted.pptx) &&
+        isAllLookedAt &&
         (acknowledgement.isGiven || !acknowledgement.isAsked);
 
     async function run(isFinal: boolean) {
         if (!data) return;
-        const summary = { ...data.report.summary, acknowledged: acknowledgement.isGiven };
+        const summary = {
+            ...data.report.summary,
+            acknowledged: acknowledgement.isGiven || lookedAt.length > 0,
+        };
         const error = await start({ deck: data.deck, wanted, isFinal, summary, fonts, resources });
         // What was known of the deck holds no longer.
         if (error?.code === "REVIEW_REQUIRED" || error?.code === "CONFLICT") void review.refetch();
@@ -220,7 +233,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
                                 review={found}
                                 onWant={(change) => setKept((last) => ({ ...last, ...change }))}
                                 onReload={() => void review.refetch()}
-                                {...{ wanted, isLoading }}
+                                onLookedAt={setLookedAt}
+                                {...{ wanted, isLoading, lookedAt }}
                             />
                         )}
                     </Loaded>

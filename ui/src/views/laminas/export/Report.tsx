@@ -81,9 +81,9 @@ function Item({ item, onGo }: { item: PreflightItem; onGo: Props["onGo"] }) {
 
 // What was found in the slides, errors first.
 export function Report({ report, privacy, onGo }: Props) {
-    const items = report.items.toSorted(
-        (one, other) => Number(other.severity === "ERROR") - Number(one.severity === "ERROR"),
-    );
+    const items = report.items
+        .filter(({ picture }) => picture === undefined)
+        .toSorted((one, other) => Number(other.severity === "ERROR") - Number(one.severity === "ERROR"));
     return (
         <>
             {privacy.status === "unavailable" && (
@@ -102,7 +102,7 @@ export function Report({ report, privacy, onGo }: Props) {
                     ))}
                 </ul>
             ) : (
-                <p>Sin avisos: el mazo está listo para exportar.</p>
+                report.items.length === 0 && <p>Sin avisos: el mazo está listo para exportar.</p>
             )}
             <Checks report={report} privacy={privacy} />
         </>

@@ -6,7 +6,7 @@ import { fonts } from "../../../features/slides/fontFixture";
 import { type PrivacyResult, preflight } from "./preflight";
 
 const known = cases.deck as unknown as Deck;
-const clean: PrivacyResult = { status: "ok", critical: 0, others: 0, unreadPictures: 0 };
+const clean: PrivacyResult = { status: "ok", critical: 0, others: 0, unsearched: [] };
 const style = { size: 40, bold: false, align: "LEFT" as const, color: null, shrink: false };
 const inside = { x: 0.1, y: 0.1, w: 0.8, h: 0.3 };
 
@@ -188,9 +188,25 @@ test.each<[string, string[], string[]]>([
     ],
     [
         "a patient",
-        found(deckOf([title()]), noResources, { status: "ok", critical: 1, others: 2, unreadPictures: 1 }),
+        found(
+            deckOf(
+                [title()],
+                [{ type: "FIGURE", image_id: null, image_path: "a", alt: "a", caption: "", fit: "CONTAIN" }],
+            ),
+            { ...noResources, images: new Map([["a", { width: 9, height: 9 }]]) },
+            {
+                status: "ok",
+                critical: 1,
+                others: 2,
+                unsearched: [
+                    { path: "a", reason: "FAILED" },
+                    { path: "logo", reason: "PARTLY" },
+                ],
+            },
+        ),
         [
-            "W privacy: 1 imagen que no se ha leído en busca de datos personales.",
+            "W privacy 2: Una imagen no se ha leído en busca de datos personales.",
+            "W privacy: Una imagen no se ha podido leer del todo en busca de datos personales.",
             "E privacy: 1 posible dato personal crítico sin revisar. No se puede exportar.",
             "W privacy: 2 posibles datos personales de menor riesgo.",
         ],

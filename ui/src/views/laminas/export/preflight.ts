@@ -5,6 +5,8 @@ import type {
     PreflightSummary,
     Slide,
     SourceRecord,
+    UnsearchedPicture,
+    UnsearchedReason,
 } from "../../../api/contracts";
 import { hasData } from "../../../features/slides/chart";
 import { contrastRatio } from "../../../features/slides/colours";
@@ -38,7 +40,7 @@ export type CheckId = keyof typeof checks;
 
 // What the detector of patient data said of the texts.
 export type PrivacyResult =
-    | { status: "ok"; critical: number; others: number; unreadPictures: number }
+    | { status: "ok"; critical: number; others: number; unsearched: UnsearchedPicture[] }
     | { status: "unavailable" }
     | { status: "not_run" };
 
@@ -49,6 +51,8 @@ export type PreflightItem = DeckPlace & {
     hint?: string;
     // Counts hidden slides too.
     slide?: { position: number };
+    // One that nobody has searched, and that is confirmed by itself.
+    picture?: string;
 };
 
 export type PreflightReport = {
@@ -426,16 +430,37 @@ function ofDeck(slides: Slide[], laidOut: LaidOutSlide[], { conflicts }: SlideRe
     return found;
 }
 
+const whyUnsearched: Record<UnsearchedReason, string> = {
+    NO_READER: "Falta Tesseract, el programa que lee el texto de las imágenes (Ajustes › Diagnóstico).",
+    RECORDING: "Mientras grabas no se lee ninguna. Vuelve a exportar cuando termines, o mírala tú.",
+    MISSING: "No se encuentra su archivo.",
+    FAILED: "El programa que lee las imágenes ha fallado con ella.",
+    PARTLY: "Su texto está torcido o es difícil de leer, y puede faltar una parte.",
+};
+
+// Each with the slide that shows it.
+function ofPictures(slides: Slide[], deck: Deck, privacy: PrivacyResult): PreflightItem[] {
+    if (privacy.status !== "ok") return [];
+    return privacy.unsearched.map(({ path, reason }) => {
+        const slide = slides.find(({ elements }) =>
+            elements.some(({ content }) => content.type === "FIGURE" && content.image_path === path),
+        );
+        const message =
+            reason === "PARTLY"
+                ? "Una imagen no se ha podido leer del todo en busca de datos personales."
+                : "Una imagen no se ha leído en busca de datos personales.";
+        return {
+            ...warning("privacy", message, whyUnsearched[reason]),
+            picture: path,
+            ...(slide && { slide: { id: slide.id, position: deck.slides.indexOf(slide) } }),
+        };
+    });
+}
+
 function ofPrivacy(privacy: PrivacyResult) {
     if (privacy.status !== "ok") return [];
-    const { critical, others, unreadPictures } = privacy;
+    const { critical, others } = privacy;
     return [
-        unreadPictures > 0 &&
-            warning(
-                "privacy",
-                `${count(unreadPictures, "imagen que no se ha leído", "imágenes que no se han leído")} en busca de datos personales.`,
-                "Revísalas tú. Para que Vellamor lea el texto de las imágenes hace falta Tesseract (Ajustes › Diagnóstico), y que no haya una grabación en curso.",
-            ),
         critical > 0 &&
             error(
                 "privacy",
@@ -488,7 +513,12 @@ export function preflight(
         const place = { id: slide.id, position: deck.slides.indexOf(slide) };
         return findings.map((finding) => ({ ...finding, slide: place }));
     });
-    items.push(...ofUnread(deck.id), ...ofDeck(slides, laidOut, res), ...ofPrivacy(privacy));
+    items.push(
+        ...ofUnread(deck.id),
+        ...ofDeck(slides, laidOut, res),
+        ...ofPictures(slides, deck, privacy),
+        ...ofPrivacy(privacy),
+    );
     if (slides.length === 0) items.push(error("structure", "El mazo no tiene láminas visibles."));
 
     const count = (wanted: PreflightItem["severity"]) =>

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
-import type { Deck, DeckSearch, PrivacyFinding } from "../../../api/contracts";
+import type { Deck, DeckSearch, PrivacyFinding, UnsearchedPicture } from "../../../api/contracts";
 import { type RpcError, rpc, toRpcError } from "../../../api/rpc";
 import { isCriticalPending, isPending, useFindings } from "../../../features/privacy/findings";
 import { useMethod } from "../../../hooks/useMethod";
@@ -32,13 +32,13 @@ function useStoredDeck() {
     });
 }
 
-function privacyOf(findings: PrivacyFinding[], unreadPictures: number): PrivacyResult {
+function privacyOf(findings: PrivacyFinding[], unsearched: UnsearchedPicture[]): PrivacyResult {
     const critical = findings.filter(isCriticalPending).length;
     return {
         status: "ok",
         critical,
         others: findings.filter(isPending).length - critical,
-        unreadPictures,
+        unsearched,
     };
 }
 
@@ -58,7 +58,7 @@ export function useReview() {
     const data = useMemo(() => {
         if (isLoading || error || !stored || !clearance.data || (isScanned && !findings.data)) return;
         const privacy: PrivacyResult = findings.data
-            ? privacyOf(findings.data, search?.unread_pictures ?? 0)
+            ? privacyOf(findings.data, search?.unsearched ?? [])
             : { status: "unavailable" };
         const report = preflight(stored, res, fonts, privacy);
         return { deck: stored, clearance: clearance.data, privacy, report };

@@ -30,6 +30,8 @@ export type OpenList = {
     redo: (() => void) | null;
     undoLabel: string | null;
     redoLabel: string | null;
+    // The step that undo would take back, by a number of its own.
+    lastStep: number | null;
     // The field of the step that undo would take back, and whether that of another was taken back.
     lastField: string | null;
     isUndone: (field: string) => boolean;
@@ -91,6 +93,7 @@ export function useOpenList(id: string) {
             redo: document.redo,
             undoLabel: document.undoLabel,
             redoLabel: document.redoLabel,
+            lastStep: document.lastStep,
             lastField: document.lastPlace,
             isUndone: document.isUndone,
             replace: document.replace,

@@ -1,11 +1,10 @@
-import { useEffect, useRef } from "react";
 import type { HookScore, PublicationAiPrepareArgs, PublicationAiResult } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { isSame } from "../../../hooks/merge";
-import { dismissNotice, notify } from "../../../hooks/notify";
 import { useAiRequest } from "../../../hooks/useAiRequest";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useNotice } from "../../../hooks/useNotice";
 import { useProposed } from "../../../hooks/useProposed";
 
 export function useAiStatus() {
@@ -39,10 +38,23 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
     const [isAside, setIsAside] = useKept(`propuestas apartadas ${id}`, false);
     const newest = proposals.at(-1);
     const isWaiting = isAside && newest !== undefined;
-    const told = useRef(0);
-    useEffect(() => {
-        if (!isWaiting) dismissNotice(told.current);
-    }, [isWaiting]);
+    // It came while the author was writing, and he hasn't looked at it yet.
+    const [isNew, setIsNew] = useKept(`propuesta nueva ${id}`, false);
+    const show = () => {
+        setIsAside(false);
+        setIsNew(false);
+    };
+    useNotice(
+        `propuesta para ${id}`,
+        isWaiting && isNew
+            ? {
+                  tone: "info",
+                  title: "Hay una propuesta de la IA",
+                  body: "Te espera sobre el texto, sin prisa.",
+                  action: { label: "Ver la propuesta", run: show },
+              }
+            : null,
+    );
     const request = useAiRequest(
         `publicación ${id}`,
         async (asked: Omit<PublicationAiPrepareArgs, "piece_id">) => {
@@ -63,7 +75,7 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
         isWaiting,
         openings,
         dropOpening: (text: string) => setOpenings((last) => last.filter((other) => other.text !== text)),
-        show: () => setIsAside(false),
+        show,
         putAside: () => setIsAside(true),
         // The one that is shown was decided on. Those before it wait until they are asked for.
         dismiss() {
@@ -75,22 +87,14 @@ export function useAiHelp(id: string, flush: () => Promise<void>, written: () =>
             const answer = await request.run(asked);
             if (!answer) return false;
             if (answer.type === "HOOKS") {
-                const isNew = ({ text }: HookScore) => answer.hooks.every((hook) => hook.text !== text);
-                setOpenings((last) => [...answer.hooks, ...last.filter(isNew)]);
+                const isOther = ({ text }: HookScore) => answer.hooks.every((hook) => hook.text !== text);
+                setOpenings((last) => [...answer.hooks, ...last.filter(isOther)]);
                 return true;
             }
             const mustWait = !isSame(before, written());
             setIsAside(mustWait);
             setProposals((all) => [...all, answer]);
-            if (mustWait)
-                told.current = notify.info(
-                    "Hay una propuesta de la IA",
-                    "Te espera sobre el texto, sin prisa.",
-                    {
-                        label: "Ver la propuesta",
-                        run: () => setIsAside(false),
-                    },
-                );
+            setIsNew(mustWait);
             return true;
         },
     };

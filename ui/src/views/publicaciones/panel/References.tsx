@@ -62,9 +62,38 @@ export function Origin() {
     );
 }
 
+function useCiteAgain(id: string) {
+    const { draft, refresh } = useDesk();
+    return useAction(async () => {
+        await rpc("editorial.publication_cite_again", { piece_id: draft.stored.piece.id, source_id: id });
+        await refresh();
+    });
+}
+
+function Resting({ id }: { id: string }) {
+    const { isReadOnly } = useDesk();
+    const citeAgain = useCiteAgain(id);
+    return (
+        <Notice
+            tone="info"
+            title="No sale entre las referencias"
+            body="El párrafo que respaldaba ya no está en el texto. Si vuelve, la referencia vuelve con él."
+            action={
+                !isReadOnly && (
+                    <Button size="sm" busy={citeAgain.busy} onClick={() => citeAgain.run()}>
+                        Citarla de todos modos
+                    </Button>
+                )
+            }
+        />
+    );
+}
+
 function Linked({ id }: { id: string }) {
-    const { draft, labels, active, isReadOnly, editing, cite } = useDesk();
+    const { draft, check, labels, active, isReadOnly, editing, cite } = useDesk();
     const source = useMethod("store.source", { id }, { changes: ["source"] });
+    const isResting = check?.resting_sources.includes(id);
+    const citeAgain = useCiteAgain(id);
     const citing = draft.units.filter((unit) => unit.source_ids.includes(id));
     const isInParts = draft.units.filter((unit) => !isMailLine(unit)).length > 1;
     const unit = draft.units.find((other) => other.id === active);
@@ -103,13 +132,20 @@ function Linked({ id }: { id: string }) {
             ) : (
                 <p className="muted">Cargando la fuente…</p>
             )}
+            {isResting && <Resting id={id} />}
             {isInParts && (
                 <p className="muted">Vinculada a: {citing.map((one) => labels.get(one.id)).join(", ")}</p>
             )}
             {!isReadOnly && (
                 <div className="vm-row">
                     {source.data && shortReference(source.data) && unit && (
-                        <Button size="sm" onClick={() => cite(source.data)}>
+                        <Button
+                            size="sm"
+                            onClick={() => {
+                                cite(source.data);
+                                if (isResting) void citeAgain.run();
+                            }}
+                        >
                             Insertar cita corta
                         </Button>
                     )}
