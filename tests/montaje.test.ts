@@ -192,7 +192,13 @@ test("what is corrected and cut in the text of a recording reaches all its piece
 
     await page.getByRole("region", { name: "Transcripción" }).focus();
     await press("ArrowRight", "Shift+ArrowRight", "Delete");
-    await page.getByRole("button", { name: "Quitarlo también de las piezas" }).press("Enter");
+    // What was given back isn't offered any more.
+    const remove = page.getByRole("button", { name: "Quitarlo también de las piezas" });
+    await remove.waitFor();
+    await press("Control+z");
+    await remove.waitFor({ state: "hidden" });
+    await press("Control+y");
+    await remove.press("Enter");
     const left = "La afecta a 1 de cada 3 adultos. En";
     await expect.poll(subtitles).toEqual([left, left]);
     await page.close();

@@ -1,9 +1,12 @@
 #include "domain/pieces.h"
 
 #include "core/error.h"
+#include "core/store/history.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "core/time.h"
 #include "domain/calendar_date.h"
+#include "domain/records/edls.h"
 #include "domain/records/scripts.h"
 
 #include <algorithm>
@@ -170,6 +173,21 @@ void mark_exported(ContentPiece& piece)
         remember(piece, WorkflowStatus::EXPORTED);
     else
         piece.status = WorkflowStatus::EXPORTED;
+}
+
+void rename_edit_lists(AppContext& context, Transaction& transaction, const ContentPiece& piece)
+{
+    for (EditDecisionList& edl : store::list_by<EditDecisionList>(transaction, "piece_id", piece.id)) {
+        if (edl.title == piece.title)
+            continue;
+        store::remember_replaced(transaction, store::kind_of<EditDecisionList>(), edl.id,
+                                 store::KnownState{std::to_string(edl.revision), {}});
+        edl.title = piece.title;
+        edl.updated_at = now_rfc3339();
+        ++edl.revision;
+        store::save(context, transaction, edl);
+        store::keep_version<EditDecisionList>(transaction, edl.id, "Cambio de título");
+    }
 }
 
 bool remove(AppContext& context, Transaction& transaction, const std::string& id)

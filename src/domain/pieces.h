@@ -42,6 +42,9 @@ void end_approval(ContentPiece& piece);
 // For whoever has let it leave as final. One whose approval has ended meanwhile stays to be reviewed.
 void mark_exported(ContentPiece& piece);
 
+// The editor and the exported files take their title from the edit list.
+void rename_edit_lists(AppContext& context, Transaction& transaction, const ContentPiece& piece);
+
 // For good. The text of a publication goes with the last piece that has it.
 bool remove(AppContext& context, Transaction& transaction, const std::string& id);
 

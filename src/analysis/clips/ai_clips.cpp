@@ -6,6 +6,7 @@
 #include "core/error.h"
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/clip_titles.h"
 #include "domain/records/arguments.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway.h"
@@ -201,7 +202,8 @@ std::vector<ClipCandidate> AiClips::store(AppContext& context, const Answer& ans
         clips.clear();
         for (const AiClip& chosen : answer.clips) {
             ClipCandidate clip = clip_of(answer.transcript, chosen.first, chosen.last);
-            clip.title = chosen.title;
+            clip.given_titles.reset();
+            clips::give_title(clip, chosen.title);
             clip.rationale = fmt::format("Propuesto por {}. Motivo indicado por el modelo: {} · Seguridad y "
                                          "puntuaciones calculadas en local con reglas.",
                                          answer.provider, chosen.reason);

@@ -170,6 +170,7 @@ ClipCandidate merge_clips(AppContext& context, const CandidatesMergeArgs& args)
         merged = manual_clip(session, {parts.front().range.start_ns, end}, parts.front().title);
         merged.handle_before_ns = parts.front().handle_before_ns;
         merged.handle_after_ns = parts.back().handle_after_ns;
+        merged.given_titles = parts.front().given_titles;
         merged.claim_ids = {claims.begin(), claims.end()};
         merged.rationale = fmt::format("Unión de {} propuestas. {}", parts.size(), parts.front().rationale);
         session.clips.push_back(merged);

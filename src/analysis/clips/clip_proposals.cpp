@@ -5,6 +5,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/clip_titles.h"
 #include "domain/spanish/spoken/neighbours.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/safety.h"
@@ -261,7 +262,7 @@ ClipCandidate clip_of(const TimecodedTranscript& transcript, std::size_t first, 
     };
     ClipCandidate clip = {.id = new_id(),
                           .session_id = transcript.session_id,
-                          .title = title_of(segments[first].text),
+                          .title = {},
                           .range = range,
                           .handle_before_ns = half(first > 0 ? range.start_ns - segments[first - 1].end_ns
                                                              : 2 * range.start_ns),
@@ -271,6 +272,7 @@ ClipCandidate clip_of(const TimecodedTranscript& transcript, std::size_t first, 
                           .proposed_by = "rules",
                           .status = CandidateStatus::PROPOSED,
                           .created_at = now_rfc3339()};
+    clips::give_title(clip, title_of(segments[first].text));
     ClipJudgement judgement = judge_clip(segments, range, {});
     clip.rationale = rationale_of(judgement);
     write_judgement(clip, std::move(judgement));

@@ -9,6 +9,10 @@
 #include "analysis/speech/transcripts.h"
 #include "core/context_fixture.h"
 #include "core/store/store.h"
+#include "domain/clip_titles.h"
+#include "domain/projects.h"
+#include "domain/records/edls.h"
+#include "domain/records/pieces.h"
 #include "domain/records/sessions.h"
 #include "domain/services/ai_gateway_fixture.h"
 #include "domain/spanish/spoken/omissions.h"
@@ -239,6 +243,40 @@ TEST_F(Clips, AreJudgedAgainWithEveryCut)
     save_transcript(context, transcript);
     ASSERT_EQ(stored(id).editorial_safety.issues.size(), 1);
     EXPECT_EQ(stored(id).editorial_safety.issues[0].rule, "UNFINISHED_ENDING");
+}
+
+TEST_F(Clips, TitlesThatTheProgramGaveFollowWhatIsCorrected)
+{
+    const ClipCandidate clip = clip_of(transcript, 0, 0);
+    store::save(context, clip);
+    const std::string typed = add(0, 6).id;
+    update_clip(context, {.id = typed, .title = "El catarro y yo"});
+    // Made from the clip: one that keeps its title, one that somebody has named and one that is approved.
+    const auto piece = [&](const std::string& id, const std::string& title, ReviewStatus status) {
+        store::save(context, ContentPiece{.id = id,
+                                          .project_id = projects::default_project(context).id,
+                                          .title = title,
+                                          .review_status = status,
+                                          .session_id = "s"});
+        store::save(
+            context,
+            EditDecisionList{
+                .id = id, .piece_id = id, .session_id = "s", .title = title, .clip_candidate_id = clip.id});
+    };
+    piece("same", clip.title, ReviewStatus::NO_EVALUADO);
+    piece("named", "Catarro", ReviewStatus::NO_EVALUADO);
+    piece("signed", clip.title, ReviewStatus::VERIFICADO);
+
+    transcript.segments[0].text = "La gripe no es un resfriado.";
+    save_transcript(context, transcript);
+    const auto title = [&](const std::string& id) { return store::get<ContentPiece>(context, id).title; };
+    EXPECT_EQ(stored(clip.id).title, "La gripe no es un resfriado.");
+    EXPECT_EQ(stored(typed).title, "El catarro y yo");
+    EXPECT_EQ(title("same"), "La gripe no es un resfriado.");
+    EXPECT_EQ(store::get<EditDecisionList>(context, "same").title, title("same"));
+    EXPECT_EQ(title("named"), "Catarro");
+    EXPECT_EQ(title("signed"), clip.title);
+    EXPECT_EQ(clips::newer_title(stored(clip.id), title("signed")), title("same"));
 }
 
 TEST_F(Clips, MergeWholeOrNotAtAll)

@@ -2,9 +2,10 @@
 
 #include "core/id.h"
 #include "core/text.h"
-#include "domain/spanish/spoken/rewording.h"
+#include "domain/spanish/spoken/corrections.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "domain/spoken_words.h"
+#include "domain/time_ranges.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -50,30 +51,19 @@ class Corrected
 {
 public:
     explicit Corrected(const TranscriptSegment& sentence)
-        : heard(spoken::single_words(*sentence.heard)), heard_texts(spoken::texts_of(heard)),
-          written(text::split_white_space(sentence.text))
+        : heard(spoken::single_words(sentence.heard.value_or(sentence.words))),
+          heard_texts(spoken::texts_of(heard)), written(text::split_white_space(sentence.text)),
+          settled(spoken::settled_words(sentence))
     {
     }
 
     std::vector<Correction> find() const
     {
         std::vector<Correction> found;
-        std::optional<spoken::Phrase> changed;
-        const auto close = [&] {
-            if (changed)
-                found.push_back(correction(*std::exchange(changed, std::nullopt)));
-        };
-        for (const spoken::Phrase& phrase : spoken::align(heard_texts, written)) {
-            if (text_of(heard_texts, phrase.heard) == text_of(written, phrase.written)) {
-                close();
-            } else if (changed) {
-                changed->heard.end = phrase.heard.end;
-                changed->written.end = phrase.written.end;
-            } else {
-                changed = phrase;
-            }
-        }
-        close();
+        for (const spoken::Phrase& phrase : spoken::changed_phrases(heard_texts, written))
+            found.push_back(correction(phrase));
+        for (const spoken::Phrase& phrase : left_as_heard())
+            found.push_back(correction(phrase));
         return found;
     }
 
@@ -102,14 +92,35 @@ private:
                 said_at(phrase.heard.end)};
     }
 
+    // A correction that was taken back, or that was understood since.
+    std::vector<spoken::Phrase> left_as_heard() const
+    {
+        std::vector<spoken::Phrase> found;
+        for (const spoken::Phrase& phrase : spoken::align(heard_texts, written)) {
+            if (phrase.heard.size() != 1 || phrase.written.size() != 1 ||
+                heard_texts[phrase.heard.first] != written[phrase.written.first] ||
+                !spoken::is_settled(settled, heard[phrase.heard.first]))
+                continue;
+            if (!found.empty() && found.back().heard.end == phrase.heard.first &&
+                found.back().written.end == phrase.written.first) {
+                ++found.back().heard.end;
+                ++found.back().written.end;
+            } else {
+                found.push_back(phrase);
+            }
+        }
+        return found;
+    }
+
     const std::vector<Word> heard;
     const std::vector<std::string_view> heard_texts;
     const std::vector<std::string_view> written;
+    const std::vector<spoken::Settled> settled;
 };
 
 std::vector<Correction> corrections_of(const TranscriptSegment& sentence)
 {
-    if (sentence.heard && !sentence.heard->empty())
+    if (!sentence.edited || (sentence.heard && !sentence.heard->empty()))
         return Corrected(sentence).find();
     return {{{.id = new_id(),
               .start_ns = sentence.start_ns,
@@ -131,23 +142,15 @@ public:
         const auto old = nearest(folded(correction.words.heard), correction);
         const auto anew = nearest(folded(correction.words.corrected), correction);
         // It was understood well this time.
-        if (anew && (!old || std::pair(anew->distance, old->words.size()) <
-                                 std::pair(old->distance, anew->words.size())))
+        const bool is_as_heard = correction.words.heard == correction.words.corrected;
+        if (anew &&
+            (!old || is_as_heard ||
+             std::pair(anew->distance, old->words.size()) < std::pair(old->distance, anew->words.size()))) {
+            settle(*anew);
             return true;
-        if (!old)
-            return false;
-        TranscriptSegment& segment = transcript.segments[old->segment];
-        const auto words = spoken::single_words(segment.words);
-        const auto texts = spoken::texts_of(words);
-        std::string text;
-        for (const std::string& part : {text_of(texts, {0, old->words.first}), correction.words.corrected,
-                                        text_of(texts, {old->words.end, texts.size()})})
-            if (!part.empty())
-                text += (text.empty() ? "" : " ") + part;
-        if (text.empty())
-            return false;
-        segment = with_text(std::move(segment), std::move(text));
-        return true;
+        }
+        const auto place = old ? old : misheard(correction);
+        return place && replace(*place, correction.words.corrected);
     }
 
 private:
@@ -156,6 +159,75 @@ private:
         spoken::WordSpan words;
         std::int64_t distance = 0;
     };
+
+    // The next transcription may mishear it.
+    void settle(const Place& place)
+    {
+        TranscriptSegment& segment = transcript.segments[place.segment];
+        const auto words = spoken::single_words(segment.words);
+        auto settled = segment.settled.value_or(std::vector<TimeRange>());
+        settled.push_back({words[place.words.first].start_ns, words[place.words.end - 1].end_ns});
+        segment.settled = ranges::merge(std::move(settled));
+    }
+
+    bool replace(const Place& place, const std::string& corrected)
+    {
+        TranscriptSegment& segment = transcript.segments[place.segment];
+        const auto words = spoken::single_words(segment.words);
+        const auto texts = spoken::texts_of(words);
+        std::string text;
+        for (const std::string& part : {text_of(texts, {0, place.words.first}), corrected,
+                                        text_of(texts, {place.words.end, texts.size()})})
+            if (!part.empty())
+                text += (text.empty() ? "" : " ") + part;
+        if (text.empty())
+            return false;
+        segment = with_text(std::move(segment), std::move(text));
+        return true;
+    }
+
+    // It was understood in a third way: what is said at that time and sounds alike, or between the same
+    // words.
+    std::optional<Place> misheard(const Correction& correction) const
+    {
+        constexpr std::size_t MOST_WORDS = 4;
+        // "Dos" and "tos" sound alike too.
+        constexpr std::size_t FEWEST_LETTERS = 5;
+        const std::int64_t start = correction.words.start_ns;
+        const std::int64_t end = correction.words.end_ns;
+        const std::string wanted[] = {spoken::plain_letters(correction.words.heard),
+                                      spoken::plain_letters(correction.words.corrected)};
+        std::optional<Place> found;
+        // Of a whole sentence nobody knows which of its words he has written.
+        if (wanted[0].empty())
+            return found;
+        for (std::size_t index = 0; index < transcript.segments.size(); ++index) {
+            const TranscriptSegment& segment = transcript.segments[index];
+            if (segment.end_ns < start || segment.start_ns > end)
+                continue;
+            const auto words = spoken::single_words(segment.words);
+            const auto said = folded(spoken::texts_of(words));
+            for (std::size_t first = 0; first < said.size(); ++first) {
+                std::string letters;
+                for (std::size_t last = first; last < std::min(first + MOST_WORDS, said.size()); ++last) {
+                    letters += said[last];
+                    const std::int64_t begins = std::abs(words[first].start_ns - start);
+                    const std::int64_t ends = std::abs(words[last].end_ns - end);
+                    if (std::max(begins, ends) > SAME_PLACE || (found && found->distance <= begins + ends))
+                        continue;
+                    const bool is_between = first > 0 && said[first - 1] == correction.before &&
+                                            last + 1 < said.size() && said[last + 1] == correction.after;
+                    const bool sounds_alike = std::ranges::any_of(wanted, [&](const std::string& other) {
+                        return other.size() >= FEWEST_LETTERS &&
+                               spoken::within_edit_distance(letters, other, other.size() / 2);
+                    });
+                    if (is_between || sounds_alike)
+                        found = Place{index, {first, last + 1}, begins + ends};
+                }
+            }
+        }
+        return found;
+    }
 
     std::optional<Place> nearest(const std::vector<std::string>& wanted, const Correction& correction) const
     {
@@ -207,7 +279,7 @@ void keep(const TranscriptSegment& sentence, TimecodedTranscript& anew)
         add_lost(anew, {.id = new_id(),
                         .start_ns = sentence.start_ns,
                         .end_ns = sentence.end_ns,
-                        .heard = text::join(spoken::texts_of(*sentence.heard), " "),
+                        .heard = text::join(spoken::texts_of(sentence.heard.value_or(sentence.words)), " "),
                         .corrected = sentence.text});
 }
 
@@ -217,6 +289,8 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
 {
     if (!segment.heard && !segment.edited && !segment.words.empty())
         segment.heard = segment.words;
+    const auto settled = spoken::settled_words(segment);
+    segment.settled.reset();
     segment.words = segment.words.empty()
                         ? spread_words(text, {segment.start_ns, segment.end_ns})
                         : spoken::reword(segment.words, segment.heard.value_or(segment.words), text);
@@ -226,6 +300,14 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
         segment.words = *std::exchange(segment.heard, std::nullopt);
         segment.edited = false;
     }
+    // What he has decided on before and changes no more stays decided.
+    const auto changed = spoken::settled_words(segment);
+    std::vector<TimeRange> unchanged;
+    for (const Word& word : spoken::single_words(segment.words))
+        if (spoken::is_settled(settled, word) && !spoken::is_settled(changed, word))
+            unchanged.push_back({word.start_ns, word.end_ns});
+    if (!unchanged.empty())
+        segment.settled = ranges::merge(std::move(unchanged));
     return segment;
 }
 
@@ -235,7 +317,7 @@ void keep_corrections(const TimecodedTranscript& old, TimecodedTranscript& anew)
         if (!NewText(anew).take({lost, "", ""}))
             add_lost(anew, lost);
     for (const TranscriptSegment& sentence : old.segments)
-        if (sentence.edited)
+        if (sentence.edited || sentence.settled)
             keep(sentence, anew);
 }
 

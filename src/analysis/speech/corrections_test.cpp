@@ -41,7 +41,10 @@ TEST(Corrections, GoingBackToWhatWasHeardIsNone)
     EXPECT_TRUE(corrected.edited);
     // Not spread anew from the shorter text before.
     EXPECT_EQ(corrected.words[1].start_ns, heard.words[3].start_ns);
-    EXPECT_EQ(to_json(with_text(std::move(corrected), heard.text)), to_json(heard));
+    TranscriptSegment back = with_text(std::move(corrected), heard.text);
+    // But it was decided.
+    EXPECT_TRUE(std::exchange(back.settled, std::nullopt));
+    EXPECT_EQ(to_json(back), to_json(heard));
 }
 
 TEST(Corrections, OutliveAnotherTranscription)
@@ -72,6 +75,17 @@ TEST(Corrections, OutliveAnotherTranscription)
          "Baja la sal y la sol",
          ""},
         {{"Baja la sal"}, {"Baja un poco la sal"}, {"Baja un poco la sal"}, "Baja un poco la sal", ""},
+        // In a third way.
+        {{"Tome salbutanol con agua"},
+         {"Tome salbutamol con agua"},
+         {"Tome salmeterol con agua"},
+         "Tome salbutamol con agua",
+         ""},
+        {{"Con agua tome salbutanol"},
+         {"Con agua tome salbutamol"},
+         {"Con agua tome salmeterol"},
+         "Con agua tome salbutamol",
+         ""},
         // Nobody knows where it belongs.
         {{"Tome aspirina"}, {"Tome Adiro"}, {"Tome la cena"}, "Tome la cena", "aspirina > Adiro"},
         {{"Tome aspirina con agua"},
@@ -97,6 +111,18 @@ TEST(Corrections, OutliveAnotherTranscription)
         EXPECT_EQ(texts_of(next), becomes);
         EXPECT_EQ(lost_in(next), lost);
     }
+}
+
+TEST(Corrections, WhatWasUnderstoodOnceIsKnownWhenItIsMisheardAgain)
+{
+    TimecodedTranscript first = transcript_of({"El salbutanol abre los bronquios"});
+    first.segments[0] = with_text(std::move(first.segments[0]), "El salbutamol abre los bronquios");
+    TimecodedTranscript second = transcript_of({"El salbutamol abre los bronquios"});
+    keep_corrections(first, second);
+    EXPECT_FALSE(second.segments[0].edited);
+    TimecodedTranscript third = transcript_of({"El salmeterol abre los bronceos"});
+    keep_corrections(second, third);
+    EXPECT_EQ(texts_of(third), "El salbutamol abre los bronceos");
 }
 
 TEST(Corrections, OfOldSentencesAreNamedWhereNobodyKnowsWhatWasHeard)

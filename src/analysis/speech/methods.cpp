@@ -62,6 +62,7 @@ void register_speech_methods(AppContext& context, Router& router)
     router.add("analysis.transcript_save", save_transcript);
     router.add("analysis.sentences_correct", correct_sentences);
     router.add("analysis.corrections_forget", forget_corrections);
+    router.add("analysis.transcript_restore", restore_transcript);
     context.with_stored_data([&context] { recall_what_was_heard(context); });
 }
 

@@ -1,5 +1,6 @@
 #include "analysis/speech/transcripts.h"
 
+#include "analysis/clips/clip_titles.h"
 #include "analysis/clips/session_clips.h"
 #include "analysis/speech/corrections.h"
 #include "core/id.h"
@@ -93,9 +94,11 @@ void merge(TimecodedTranscript& stored, const Segments& seen, const Segments& ed
         keep_correction(correction.sentence, std::move(correction.text), stored);
 }
 
-// Judges the clips anew, and keeps what was there as a version. Gives what is stored in the end.
+// Judges the clips anew, and keeps what was there as a version: now and then, or always under a name of its
+// own. Gives what is stored in the end.
 TimecodedTranscript change_transcript(AppContext& context, const std::string& session_id,
-                                      const std::function<void(TimecodedTranscript&)>& change)
+                                      const std::function<void(TimecodedTranscript&)>& change,
+                                      const std::optional<std::string>& name_of_replaced = std::nullopt)
 {
     TimecodedTranscript saved;
     change_session_clips(context, session_id, [&](SessionClips& session) {
@@ -106,14 +109,17 @@ TimecodedTranscript change_transcript(AppContext& context, const std::string& se
         if (to_json(saved) == to_json(*session.transcript))
             return;
         saved.updated_at = now_rfc3339();
+        follow_corrections(session.clips, *session.transcript, saved);
         session.transcript = saved;
         session.judge_all_again();
-        session.write_too = [&context, &saved](Transaction& transaction) {
+        session.write_too = [&](Transaction& transaction) {
             const auto& kind = store::kind_of<TimecodedTranscript>();
             store::remember_replaced(transaction, kind, saved.id);
-            if (store::is_version_due(transaction, kind, saved.id))
-                store::keep_replaced(transaction, kind, saved.id, "Edición manual");
+            if (name_of_replaced || store::is_version_due(transaction, kind, saved.id))
+                store::keep_replaced(transaction, kind, saved.id,
+                                     name_of_replaced.value_or("Edición manual"));
             store::save(context, transaction, saved);
+            rename_pieces(context, transaction, session_id, session.clips);
         };
     });
     return saved;
@@ -181,6 +187,28 @@ TimecodedTranscript forget_corrections(AppContext& context, const CorrectionsSee
         if (stored.lost->empty())
             stored.lost.reset();
     });
+}
+
+TimecodedTranscript restore_transcript(AppContext& context, const TranscriptRestoreArgs& args)
+{
+    const auto bring_back = [&](TimecodedTranscript& stored) {
+        auto old = store::history_version<TimecodedTranscript>(context, to_text(EntityKind::TRANSCRIPT),
+                                                               stored.id, args.version);
+        bool is_another = true;
+        for (TranscriptSegment& segment : old.segments)
+            if (const TranscriptSegment* const now = find(stored.segments, segment.id)) {
+                is_another = false;
+                if (now->text != segment.text)
+                    segment = with_text(*now, segment.text);
+            }
+        // What was corrected since in another transcription is right in this one too.
+        if (is_another) {
+            old.lost.reset();
+            keep_corrections(stored, old);
+        }
+        stored = std::move(old);
+    };
+    return change_transcript(context, args.session_id, bring_back, "Antes de recuperar otra versión");
 }
 
 void recall_what_was_heard(AppContext& context)

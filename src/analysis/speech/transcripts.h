@@ -37,6 +37,16 @@ RECORD(CorrectionsSeenArgs, session_id, ids)
 // Somebody has looked at what a new transcription had no place for.
 TimecodedTranscript forget_corrections(AppContext& context, const CorrectionsSeenArgs& args);
 
+struct TranscriptRestoreArgs {
+    std::string session_id;
+    std::uint32_t version = 0;
+};
+RECORD(TranscriptRestoreArgs, session_id, version)
+
+// Brings an earlier version back, such as that from before another transcription. What it replaces is one
+// then.
+TimecodedTranscript restore_transcript(AppContext& context, const TranscriptRestoreArgs& args);
+
 // Transcripts that were corrected before it was kept what was heard find it in their versions, where there is
 // one from before the correction.
 void recall_what_was_heard(AppContext& context);

@@ -129,6 +129,23 @@ TEST_F(TranscriptTest, WordsThatWereSpreadEarlierFindTheirTimesInAnOlderVersion)
     EXPECT_EQ(store::get<TimecodedTranscript>(context, "t").updated_at, spread.updated_at);
 }
 
+TEST_F(TranscriptTest, AnotherTranscriptionCanBeTakenBackWithWhatWasCorrectedSince)
+{
+    TimecodedTranscript poor = first;
+    poor.segments = {segment("x", 0, "uno"), segment("y", 1, "señora")};
+    context.database.write([&](Transaction& transaction) {
+        store::keep_version<TimecodedTranscript>(transaction, "t", "Antes de volver a transcribir");
+        store::save(context, transaction, poor);
+    });
+    correct_sentences(context, {.session_id = "s", .corrections = {{poor.segments[0], "UNO"}}});
+    restore_transcript(context, {.session_id = "s", .version = 1});
+    EXPECT_EQ(stored(), "UNO|dos|tres|");
+    // And that as well.
+    const auto versions = store::history(context, "transcript", "t");
+    restore_transcript(context, {.session_id = "s", .version = versions.front().version});
+    EXPECT_EQ(stored(), "UNO|señora|");
+}
+
 TEST_F(TranscriptTest, RefusesWhatCannotBe)
 {
     TimecodedTranscript foreign = first;

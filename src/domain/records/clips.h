@@ -63,10 +63,12 @@ struct ClipCandidate {
     CandidateStatus status{};
     std::vector<std::string> claim_ids;
     std::string created_at;
+    // All that the program has called it, the last one at the end. One that somebody typed isn't among them.
+    std::optional<std::vector<std::string>> given_titles;
 };
 RECORD(ClipCandidate, id, session_id, title, range, handle_before_ns, handle_after_ns, transcript_segment_ids,
        source_text, topic, scores, editorial_safety, rationale, confidence, proposed_by, status, claim_ids,
-       created_at)
+       created_at, LEFT_OUT(given_titles))
 DOCUMENT(ClipCandidate)
 
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/describe.h"
+#include "domain/records/frame.h"
 
 namespace vellamor
 {
@@ -25,8 +25,12 @@ struct TranscriptSegment {
     std::optional<std::string> speaker;
     // What was recognised, of a segment that was corrected since.
     std::optional<std::vector<Word>> heard;
+    // When the words are said that somebody has decided on and that were heard just so: a correction was
+    // taken back there, or a later transcription has understood it.
+    std::optional<std::vector<TimeRange>> settled;
 };
-RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker, LEFT_OUT(heard))
+RECORD(TranscriptSegment, id, start_ns, end_ns, text, words, DEFAULTED(edited), speaker, LEFT_OUT(heard),
+       LEFT_OUT(settled))
 
 // Words that somebody has corrected, and that a new transcription doesn't have: to be looked at.
 struct LostCorrection {

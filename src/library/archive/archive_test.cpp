@@ -350,6 +350,27 @@ TEST_F(ArchiveTest, TreeBoardCalendarAndSearchShowTheSameLibrary)
     EXPECT_FALSE(projects::get(context, project).series_id);
 }
 
+TEST_F(ArchiveTest, WhatWasSaidInATalkIsFoundByItsNameAndMoment)
+{
+    store::save(context, RecordingSession{.id = "s", .title = "Charla de otoño"});
+    const auto sentence = [](std::int64_t start, std::vector<std::string> words) {
+        TranscriptSegment segment = {.start_ns = start};
+        for (const std::string& word : words) {
+            segment.text += (segment.text.empty() ? "" : " ") + word;
+            segment.words.push_back({word, start, start + 9, {}});
+            start += 10;
+        }
+        return segment;
+    };
+    store::save(context, TimecodedTranscript{.id = "t",
+                                             .session_id = "s",
+                                             .segments = {sentence(0, {"Hola", "a", "todos."}),
+                                                          sentence(100, {"Las", "setas", "dañan"})}});
+    const Json hit = call("library.search", R"({"query":"seta"})").at(0);
+    EXPECT_EQ(hit.at("title"), "Charla de otoño");
+    EXPECT_EQ(hit.at("at_ns"), 110);
+}
+
 TEST_F(ArchiveTest, APurgeLeavesNothingThatWasSaidInTheProject)
 {
     const std::string id = new_project("Consulta");

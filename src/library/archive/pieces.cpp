@@ -37,22 +37,6 @@ ContentPiece save(AppContext& context, Transaction& transaction, const ContentPi
     return store::get<ContentPiece>(transaction, piece.id);
 }
 
-// The editor and the exported files take their title from the edit list.
-void rename_edit_lists(AppContext& context, Transaction& transaction, const ContentPiece& piece)
-{
-    for (EditDecisionList& edl : store::list_by<EditDecisionList>(transaction, "piece_id", piece.id)) {
-        if (edl.title == piece.title)
-            continue;
-        store::remember_replaced(transaction, store::kind_of<EditDecisionList>(), edl.id,
-                                 store::KnownState{std::to_string(edl.revision), {}});
-        edl.title = piece.title;
-        edl.updated_at = now_rfc3339();
-        ++edl.revision;
-        store::save(context, transaction, edl);
-        store::keep_version<EditDecisionList>(transaction, edl.id, "Cambio de título");
-    }
-}
-
 std::vector<std::string> changed_tags(const ContentPiece& piece, const std::vector<std::string>& typed)
 {
     auto tags = pieces::without_archive_mark(pieces::clean_tags(typed));
@@ -129,7 +113,7 @@ ContentPiece update_piece(AppContext& context, const PieceUpdateArgs& args)
         std::vector<std::string_view> changes;
         if (patch.title) {
             piece.title = checked_title(*patch.title);
-            rename_edit_lists(context, transaction, piece);
+            pieces::rename_edit_lists(context, transaction, piece);
             changes.push_back("título");
         }
         if (patch.status && *patch.status != piece.status) {

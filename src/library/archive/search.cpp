@@ -2,9 +2,12 @@
 
 #include "core/records/entities.h"
 #include "core/store/search_index.h"
+#include "core/store/store.h"
 #include "core/store/wanted_queries.h"
 #include "core/text.h"
 #include "domain/pieces.h"
+#include "domain/records/kinds.h"
+#include "domain/records/transcripts.h"
 
 #include <algorithm>
 
@@ -65,6 +68,39 @@ std::optional<std::vector<std::string>> ids_with(Queries& database,
         if ((!status || one.status == status) && (!tag || std::ranges::any_of(one.tags, is_it)))
             ids.push_back(one.id);
     return ids;
+}
+
+// What was found stands between ‹ and ›, with some of the text around it.
+std::optional<std::int64_t> moment_of(const TimecodedTranscript& transcript, std::string_view snippet)
+{
+    constexpr std::string_view OPENS = "‹";
+    const std::size_t opens = snippet.find(OPENS);
+    const std::size_t closes = snippet.find("›");
+    if (opens == std::string_view::npos || closes == std::string_view::npos)
+        return {};
+    std::string_view before = snippet.substr(0, opens);
+    if (constexpr std::string_view LEFT_OUT = "…"; before.starts_with(LEFT_OUT))
+        before.remove_prefix(LEFT_OUT.size());
+    const std::string_view found = snippet.substr(opens + OPENS.size(), closes - opens - OPENS.size());
+
+    std::vector<std::string_view> texts;
+    for (const TranscriptSegment& segment : transcript.segments)
+        texts.emplace_back(segment.text);
+    const std::string whole = text::join(texts, " ");
+    std::size_t place = whole.find(std::string(before) + std::string(found));
+    if (place == std::string::npos)
+        return {};
+    place += before.size();
+    for (const TranscriptSegment& segment : transcript.segments) {
+        if (place >= segment.text.size() + 1) {
+            place -= segment.text.size() + 1;
+            continue;
+        }
+        const std::size_t word =
+            text::split_white_space(std::string_view(segment.text).substr(0, place)).size();
+        return word < segment.words.size() ? segment.words[word].start_ns : segment.start_ns;
+    }
+    return {};
 }
 
 // A publication is found by its title as a piece and by its words as a text. It is one thing, and told once.
@@ -146,6 +182,17 @@ std::vector<LibrarySearchHit> search_library(AppContext& context, const LibraryS
             .kind = facts.kind,
             .updated_at = std::move(facts.updated_at),
         });
+        // Found in a talk, it is named by that.
+        if (hit.entity_type != to_text(EntityKind::TRANSCRIPT))
+            continue;
+        if (const auto transcript = store::find<TimecodedTranscript>(context, hit.entity_id)) {
+            hits.back().at_ns = moment_of(*transcript, hit.snippet);
+            hits.back().title =
+                context.database
+                    .query_first<std::string>("SELECT data ->> 'title' FROM recording_sessions WHERE id = ?",
+                                              transcript->session_id)
+                    .value_or(hit.title);
+        }
     }
     return hits;
 }

@@ -31,9 +31,11 @@ struct LibrarySearchHit {
     // Of a piece, or of what a script is the text of.
     std::optional<PieceKind> kind;
     std::optional<std::string> updated_at;
+    // When it is said, of what was found in the text of a recording.
+    std::optional<std::int64_t> at_ns;
 };
 RECORD(LibrarySearchHit, entity_type, entity_id, project_id, project_name, title, snippet, status, tags, kind,
-       updated_at)
+       updated_at, LEFT_OUT(at_ns))
 
 std::vector<LibrarySearchHit> search_library(AppContext& context, const LibrarySearchArgs& args);
 

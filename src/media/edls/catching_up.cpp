@@ -2,9 +2,11 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/clip_titles.h"
 #include "domain/records/pieces.h"
 #include "domain/sessions/transcripts.h"
-#include "domain/spanish/spoken/rewording.h"
+#include "domain/spanish/spoken/corrections.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "domain/subtitle_script/line_layout.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "domain/time_ranges.h"
@@ -44,52 +46,15 @@ std::string text_of(const std::vector<Word>& words)
     return text::join(spoken::texts_of(words), " ");
 }
 
-// "¿", "Cura" and "?".
-struct MarkedWords {
-    std::string_view before;
-    std::string_view words;
-    std::string_view after;
-};
-
-MarkedWords parted(std::string_view text)
-{
-    const auto words = text::words(text);
-    if (words.empty())
-        return {.before = text, .words = {}, .after = {}};
-    const auto first = static_cast<std::size_t>(words.front().data() - text.data());
-    const auto end = static_cast<std::size_t>(words.back().data() - text.data()) + words.back().size();
-    return {text.substr(0, first), text.substr(first, end - first), text.substr(end)};
-}
-
-bool has_capital(std::string_view words)
-{
-    const std::string_view letter = text::first_characters(words, 1);
-    return text::lower(letter) != letter;
-}
-
-// A cut gives the rest of a sentence a capital letter and its marks, as somebody may do by hand: what stands
-// there instead of these words gets them too.
-std::string with_marks_of(std::string_view written, std::string_view heard, std::string_view anew)
-{
-    const MarkedWords old = parted(heard);
-    const MarkedWords there = parted(written);
-    const MarkedWords now = parted(anew);
-    const std::string_view letter = text::first_characters(now.words, 1);
-    const bool is_raised = has_capital(there.words) && !has_capital(old.words);
-    return fmt::format("{}{}{}{}", there.before == old.before ? now.before : there.before,
-                       is_raised ? text::upper(letter) : std::string(letter), now.words.substr(letter.size()),
-                       there.after == old.after ? now.after : there.after);
-}
-
 // One subtitle, what was heard when it was made, what the transcript says there now, and what somebody may
 // have written in it.
 class Correcting
 {
 public:
-    Correcting(EdlItem& item, std::vector<Word> now, const std::vector<TimeRange>& corrected,
+    Correcting(EdlItem& item, std::vector<Word> now, const std::vector<spoken::Settled>& settled,
                const SubtitleStyle& style)
         : item(item), content(std::get<SubtitleItem>(item.kind)), before(*content.heard), now(std::move(now)),
-          corrected(corrected), style(style), written(timeline::written_words(content.text)),
+          settled(settled), style(style), written(timeline::written_words(content.text)),
           by_hand(spoken::align(spoken::texts_of(before), timeline::texts_of(written)))
     {
     }
@@ -105,30 +70,131 @@ public:
         std::vector<Word> heard;
         // From the end, so that the places before it stay right.
         for (auto phrase = phrases.rbegin(); phrase != phrases.rend(); ++phrase) {
-            const auto old = words_of(before, phrase->heard);
-            auto anew = words_of(now, phrase->written);
             const bool is_beside = phrase->heard.size() == 0 && !is_same_hearing &&
                                    (phrase->heard.first == 0 || phrase->heard.end == before.size());
-            if (text_of(old) == text_of(anew) || is_beside || !is_corrected(old.empty() ? anew : old)) {
-                heard.insert(heard.begin(), old.begin(), old.end());
-                continue;
+            auto parts = is_beside ? std::vector<Replaced>() : replaced_in(*phrase);
+            std::size_t end = phrase->heard.end;
+            for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+                heard.insert(heard.begin(), before.begin() + at(part->old.end), before.begin() + at(end));
+                end = part->old.first;
+                replace(part->old, part->anew);
+                heard.insert(heard.begin(), part->anew.begin(), part->anew.end());
             }
-            replace(phrase->heard, anew);
-            heard.insert(heard.begin(), anew.begin(), anew.end());
+            heard.insert(heard.begin(), before.begin() + at(phrase->heard.first), before.begin() + at(end));
         }
         if (text_of(heard) != text_of(before))
             take(std::move(heard));
     }
 
-    std::uint32_t corrections = 0;
+    std::vector<ChangedWords> corrections;
     bool is_kept_by_hand = false;
 
 private:
-    bool is_corrected(const std::vector<Word>& words) const
+    struct Replaced {
+        spoken::WordSpan old;
+        std::vector<Word> anew;
+    };
+
+    // Which of those words on which somebody has decided it is, or was.
+    std::optional<std::size_t> settled_at(const Word& word) const
+    {
+        const std::int64_t middle = ranges::midpoint({word.start_ns, word.end_ns});
+        const auto found = std::ranges::find_if(
+            settled, [&](const spoken::Settled& words) { return ranges::contains(words.time, middle); });
+        return found == settled.end() ? std::nullopt
+                                      : std::optional(static_cast<std::size_t>(found - settled.begin()));
+    }
+
+    // Marks and capitals are the model's own where nobody has written anything.
+    bool is_corrected(const Word& old, const Word& anew) const
+    {
+        const auto place = settled_at(anew);
+        return place && !(settled[*place].is_as_heard &&
+                          spoken::plain_letters(old.text) == spoken::plain_letters(anew.text));
+    }
+
+    // What has to change of a phrase that says something else now: what somebody has decided on, and nothing
+    // that another transcription has only understood otherwise.
+    std::vector<Replaced> replaced_in(const spoken::Phrase& phrase) const
+    {
+        const auto old = words_of(before, phrase.heard);
+        const auto anew = words_of(now, phrase.written);
+        if (text_of(old) == text_of(anew))
+            return {};
+        if (old.size() == 1 && anew.size() == 1)
+            return is_corrected(old.front(), anew.front()) ? std::vector<Replaced>{{phrase.heard, anew}}
+                                                           : std::vector<Replaced>();
+        std::vector<Replaced> found;
+        for (std::size_t place = 0; place < settled.size(); ++place) {
+            Replaced part;
+            std::ranges::copy_if(anew, std::back_inserter(part.anew),
+                                 [&](const Word& word) { return settled_at(word) == place; });
+            std::size_t first = phrase.heard.first;
+            while (first < phrase.heard.end && settled_at(before[first]) != place)
+                ++first;
+            part.old = {first, first};
+            while (part.old.end < phrase.heard.end && settled_at(before[part.old.end]) == place)
+                ++part.old.end;
+            if (part.old.size() == 0 && part.anew.empty())
+                continue;
+            if (part.old.size() == 0 && !old.empty())
+                part.old = nearest(phrase.heard, part.anew, settled[place].is_added);
+            if (!settled[place].is_added && !part.anew.empty())
+                part.old = fitting(part.old, phrase.heard, part.anew);
+            const bool is_taken = !found.empty() && part.old.first < found.back().old.end;
+            if (is_taken)
+                std::ranges::move(part.anew, std::back_inserter(found.back().anew));
+            else if (text_of(words_of(before, part.old)) != text_of(part.anew))
+                found.push_back(std::move(part));
+        }
+        return found;
+    }
+
+    static std::size_t difference(std::string_view one, std::string_view other)
+    {
+        std::size_t letters = 0;
+        while (!spoken::within_edit_distance(one, other, letters))
+            ++letters;
+        return letters;
+    }
+
+    // With the words beside it that were a part of it: "a cenocumarol".
+    spoken::WordSpan fitting(spoken::WordSpan old, const spoken::WordSpan& among,
+                             const std::vector<Word>& anew) const
+    {
+        const std::string wanted = spoken::plain_letters(text_of(anew));
+        const auto off = [&](const spoken::WordSpan& span) {
+            return difference(spoken::plain_letters(text_of(words_of(before, span))), wanted);
+        };
+        for (;;) {
+            const spoken::WordSpan longer[] = {{old.first > among.first ? old.first - 1 : old.first, old.end},
+                                               {old.first, old.end < among.end ? old.end + 1 : old.end}};
+            const auto best = std::ranges::min_element(longer, {}, off);
+            if (off(*best) >= off(old))
+                return old;
+            old = *best;
+        }
+    }
+
+    // Another transcription has placed it beside. What was added takes no word's place.
+    spoken::WordSpan nearest(const spoken::WordSpan& among, const std::vector<Word>& words,
+                             bool is_added) const
     {
         const std::int64_t middle = ranges::midpoint({words.front().start_ns, words.back().end_ns});
-        return std::ranges::any_of(
-            corrected, [&](const TimeRange& sentence) { return ranges::contains(sentence, middle); });
+        if (is_added) {
+            std::size_t next = among.first;
+            while (next < among.end && before[next].start_ns < middle)
+                ++next;
+            return {next, next};
+        }
+        std::size_t best = among.first;
+        const auto distance = [&](std::size_t word) {
+            return std::abs(ranges::midpoint({before[word].start_ns, before[word].end_ns}) - middle);
+        };
+        for (std::size_t word = among.first; word < among.end; ++word)
+            if (distance(word) < distance(best))
+                best = word;
+        return {best, best + 1};
     }
 
     void replace(const spoken::WordSpan& old, const std::vector<Word>& anew)
@@ -143,14 +209,15 @@ private:
                 continue;
             first = first.value_or(phrase.written.first);
             place = {*first, phrase.written.end};
-            is_changed = is_changed || text::lower(parted(text_of(words_of(before, phrase.heard))).words) !=
-                                           text::lower(parted(text_at(phrase.written)).words);
+            is_changed = is_changed || !spoken::are_same_words(text_of(words_of(before, phrase.heard)),
+                                                               text_at(phrase.written));
         }
         if (is_changed) {
             is_kept_by_hand = is_kept_by_hand || text_at(place) != text_of(anew);
             return;
         }
-        const std::string text = with_marks_of(text_at(place), text_of(words_of(before, old)), text_of(anew));
+        const std::string text =
+            spoken::in_place_of(text_at(place), text_of(words_of(before, old)), text_of(anew));
         const std::size_t line = place.first < written.size() ? written[place.first].line
                                  : written.empty()            ? 0
                                                               : written.back().line;
@@ -158,7 +225,7 @@ private:
         auto next = written.begin() + at(place.first);
         for (const std::string_view word : text::split_white_space(text))
             next = std::next(written.insert(next, {std::string(word), line}));
-        ++corrections;
+        corrections.insert(corrections.begin(), {text_of(words_of(before, old)), text_of(anew)});
     }
 
     std::string text_at(const spoken::WordSpan& span) const
@@ -171,7 +238,7 @@ private:
 
     void take(std::vector<Word> heard)
     {
-        if (corrections > 0) {
+        if (!corrections.empty()) {
             const std::size_t longest = style.max_chars_per_line;
             content.text = timeline::in_lines(written);
             if (timeline::longest_line(content.text) > longest)
@@ -193,30 +260,11 @@ private:
     SubtitleItem& content;
     const std::vector<Word> before;
     const std::vector<Word> now;
-    const std::vector<TimeRange>& corrected;
+    const std::vector<spoken::Settled>& settled;
     const SubtitleStyle& style;
     std::vector<timeline::WrittenWord> written;
     const std::vector<spoken::Phrase> by_hand;
 };
-
-struct CorrectedTimes {
-    std::vector<TimeRange> all;
-    std::vector<TimeRange> just_now;
-};
-
-CorrectedTimes corrected_times(const TimecodedTranscript& transcript, const TextChanges& changes)
-{
-    CorrectedTimes times;
-    for (const TranscriptSegment& segment : transcript.segments) {
-        const TimeRange time = {segment.start_ns, segment.end_ns + 1};
-        const bool is_new = std::ranges::find(changes.sentences, segment.id) != changes.sentences.end();
-        if (is_new)
-            times.just_now.push_back(time);
-        if (is_new || segment.edited)
-            times.all.push_back(time);
-    }
-    return times;
-}
 
 bool overlaps_any(const TimeRange& time, const std::vector<TimeRange>& others)
 {
@@ -241,9 +289,18 @@ TimeRange time_around(const std::vector<Word>& heard, const std::vector<TimeRang
 void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcript,
                        const TextChanges& changes, const SubtitleStyle& style, PieceBehind& behind)
 {
-    const auto [corrected, just_now] = corrected_times(transcript, changes);
-    if (corrected.empty())
+    std::vector<spoken::Settled> settled;
+    std::vector<TimeRange> just_now;
+    for (const TranscriptSegment& sentence : transcript.segments) {
+        std::ranges::move(spoken::settled_words(sentence), std::back_inserter(settled));
+        if (std::ranges::find(changes.sentences, sentence.id) != changes.sentences.end())
+            just_now.push_back({sentence.start_ns, sentence.end_ns + 1});
+    }
+    if (settled.empty())
         return;
+    std::ranges::stable_sort(settled, {}, [](const spoken::Settled& words) { return words.time.start_ns; });
+    std::vector<TimeRange> times;
+    std::ranges::transform(settled, std::back_inserter(times), &spoken::Settled::time);
     // What was cut out stays out.
     auto said = recorded_words(transcript);
     std::erase_if(said, [stretches = timeline::stretches(edl)](const Word& word) {
@@ -259,17 +316,17 @@ void correct_subtitles(EditDecisionList& edl, const TimecodedTranscript& transcr
             if (!subtitle || !subtitle->heard || subtitle->heard->empty())
                 continue;
             const TimeRange time = time_around(*subtitle->heard, all);
-            if (!overlaps_any(time, corrected))
+            if (!overlaps_any(time, times))
                 continue;
             std::vector<Word> now;
             std::ranges::copy_if(said, std::back_inserter(now), [&](const Word& word) {
                 return ranges::contains(time, ranges::midpoint({word.start_ns, word.end_ns}));
             });
-            Correcting correcting(item, std::move(now), corrected, style);
+            Correcting correcting(item, std::move(now), settled, style);
             correcting.correct();
-            behind.corrections += correcting.corrections;
-            if (correcting.corrections > 0 && track.locked)
+            if (!correcting.corrections.empty() && track.locked)
                 behind.locked_track = track.name;
+            std::ranges::move(correcting.corrections, std::back_inserter(behind.corrections));
             // Of older ones he was told.
             if (correcting.is_kept_by_hand && overlaps_any(time, just_now))
                 behind.by_hand.push_back(subtitle->text);
@@ -289,11 +346,12 @@ void cut_recorded(EditDecisionList& edl, const std::vector<TimeRange>& removed, 
         for (const TimeRange& part : ranges::clip(ranges::merge(removed), stretch.source)) {
             const std::int64_t shift = stretch.timeline.start_ns - stretch.source.start_ns;
             places.push_back({part.start_ns + shift, part.end_ns + shift});
+            behind.removed.push_back(part);
         }
     places = ranges::merge(std::move(places));
-    behind.has_removed = !places.empty();
+    behind.removed = ranges::merge(std::move(behind.removed));
     if (const EdlTrack* const speech = timeline::speech_track(edl);
-        speech && speech->locked && behind.has_removed)
+        speech && speech->locked && !places.empty())
         behind.locked_track = speech->name;
     for (auto place = places.rbegin(); place != places.rend(); ++place)
         timeline::cut(edl, *place);
@@ -311,9 +369,31 @@ PieceBehind bring_up_to(EditDecisionList& edl, const std::optional<TimecodedTran
     return behind;
 }
 
+// What was given back since isn't cut any more.
+static TextChanges still_true(Queries& database, const std::string& session_id, TextChanges changes)
+{
+    if (changes.removed.empty())
+        return changes;
+    std::vector<TimeRange> removed;
+    for (const TimeRange& cut : sessions::accepted_cuts(database, session_id))
+        std::ranges::move(ranges::clip(changes.removed, cut), std::back_inserter(removed));
+    changes.removed = ranges::merge(std::move(removed));
+    return changes;
+}
+
+// What the program calls its clip now, if the piece has an earlier title of it.
+static std::optional<std::string> title_behind(Queries& database, const EditDecisionList& edl,
+                                               const ContentPiece& piece)
+{
+    const auto clip =
+        edl.clip_candidate_id ? store::find<ClipCandidate>(database, *edl.clip_candidate_id) : std::nullopt;
+    return clip ? clips::newer_title(*clip, piece.title) : std::nullopt;
+}
+
 std::vector<PieceBehind> pieces_behind(AppContext& context, const PiecesBehindArgs& args)
 {
     const auto transcript = sessions::latest_transcript(context, args.session_id);
+    const TextChanges changes = still_true(context, args.session_id, args.changes);
     const SubtitleStyle style = context.database.write([](Transaction& transaction) {
         return subtitle_script::author_style(transaction).visual.subtitle_style;
     });
@@ -324,10 +404,12 @@ std::vector<PieceBehind> pieces_behind(AppContext& context, const PiecesBehindAr
         auto edl = piece.edl_id ? find_list(context, *piece.edl_id) : std::nullopt;
         if (!edl)
             continue;
-        PieceBehind behind = bring_up_to(*edl, transcript, args.changes, style);
+        PieceBehind behind = bring_up_to(*edl, transcript, changes, style);
         behind.title = piece.title;
+        if (auto title = title_behind(context, *edl, piece))
+            behind.corrections.insert(behind.corrections.begin(), {piece.title, *std::move(title)});
         behind.is_signed = piece.review_status == ReviewStatus::VERIFICADO;
-        if (behind.corrections > 0 || behind.has_removed || !behind.by_hand.empty())
+        if (!behind.corrections.empty() || !behind.removed.empty() || !behind.by_hand.empty())
             found.push_back(std::move(behind));
     }
     return found;
@@ -337,14 +419,20 @@ EditDecisionList catch_up(AppContext& context, const CatchUpArgs& args)
 {
     return change_list(context, args.edl_id, "Puesta al día con la transcripción",
                        [&](Transaction& transaction, EditDecisionList& edl) {
-                           const PieceBehind behind = bring_up_to(
-                               edl, sessions::latest_transcript(transaction, edl.session_id), args.changes,
-                               subtitle_script::author_style(transaction).visual.subtitle_style);
+                           const PieceBehind behind =
+                               bring_up_to(edl, sessions::latest_transcript(transaction, edl.session_id),
+                                           still_true(transaction, edl.session_id, args.changes),
+                                           subtitle_script::author_style(transaction).visual.subtitle_style);
                            if (behind.locked_track)
                                throw AppError::conflict(fmt::format("«{}» no se ha cambiado: su pista «{}» "
                                                                     "está bloqueada.",
                                                                     edl.title, *behind.locked_track))
                                    .with_recovery("Desbloquéala en el editor y vuelve a intentarlo.");
+                           auto piece = store::find<ContentPiece>(transaction, edl.piece_id);
+                           if (auto title = piece ? title_behind(transaction, edl, *piece) : std::nullopt) {
+                               piece->title = *std::move(title);
+                               store::save(context, transaction, *piece);
+                           }
                        });
 }
 

@@ -69,7 +69,7 @@ TEST(CatchingUp, SubtitlesSayWhatWasCorrected)
         std::string_view corrected;
         std::vector<std::string> subtitles;
         std::vector<std::string> becomes;
-        std::uint32_t corrections = 1;
+        std::size_t corrections = 1;
     } cases[] = {
         // Another place says the same.
         {"La sal y la sol la sol",
@@ -101,13 +101,13 @@ TEST(CatchingUp, SubtitlesSayWhatWasCorrected)
         EditDecisionList edl = piece_of(transcript, all);
         if (before != corrected)
             correct(transcript.segments[1], std::string(corrected));
-        EXPECT_EQ(bring_up(edl, transcript).corrections, corrections) << corrected;
+        EXPECT_EQ(bring_up(edl, transcript).corrections.size(), corrections) << corrected;
         std::vector<std::string> wanted = {"Hola."};
         wanted.insert(wanted.end(), becomes.begin(), becomes.end());
         wanted.emplace_back("Adiós.");
         EXPECT_EQ(subtitles_of(edl), wanted);
         // Once is enough.
-        EXPECT_EQ(bring_up(edl, transcript).corrections, 0) << corrected;
+        EXPECT_TRUE(bring_up(edl, transcript).corrections.empty()) << corrected;
         EXPECT_EQ(subtitles_of(edl), wanted);
     }
 }
@@ -121,7 +121,7 @@ TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
     correct(transcript.segments[0], "Omega-3 no cura la artritis");
     const PieceBehind behind = bring_up(edl, transcript, {.sentences = {"f1"}, .removed = {}});
     EXPECT_EQ(subtitles_of(edl), (std::vector<std::string>{"El pescado azul NUNCA cura", "la artritis"}));
-    EXPECT_EQ(behind.corrections, 1);
+    EXPECT_EQ(to_json(behind.corrections), R"([{"before":"artrosis","now":"artritis"}])");
     EXPECT_EQ(behind.by_hand, std::vector<std::string>{"El pescado azul NUNCA cura"});
     EXPECT_TRUE(bring_up(edl, transcript).by_hand.empty());
 }
@@ -129,13 +129,43 @@ TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
 TEST(CatchingUp, ACorrectionThatWasTakenBackIsTakenBackThereToo)
 {
     TimecodedTranscript transcript = transcript_of({"toma la sal"});
-    const TimecodedTranscript heard = transcript;
+    TimecodedTranscript heard = transcript;
     EditDecisionList edl = piece_of(transcript, {"toma la sal"});
     correct(transcript.segments[0], "toma la col");
     bring_up(edl, transcript);
-    EXPECT_EQ(bring_up(edl, heard).corrections, 0);
-    EXPECT_EQ(bring_up(edl, heard, {.sentences = {"f1"}, .removed = {}}).corrections, 1);
+    EXPECT_TRUE(bring_up(edl, heard).corrections.empty());
+    heard.segments[0].settled = {{SECOND, 2 * SECOND}};
+    EXPECT_EQ(bring_up(edl, heard).corrections.size(), 1);
     EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"toma la sal"});
+}
+
+TEST(CatchingUp, WhatAnotherTranscriptionHasMisheardStaysAway)
+{
+    const struct {
+        std::string_view heard_again;
+        std::string_view corrected;
+        std::string_view becomes;
+    } cases[] = {
+        {"El salbutanol abre los bronceos", "El salbutamol abre los bronceos",
+         "El salbutamol abre los bronquios"},
+        // Side by side with it, in more words or in fewer.
+        {"El salbutanol a brea los bronceos", "El salbutamol a brea los bronceos",
+         "El salbutamol abre los bronquios"},
+        {"El salbutanol brelos bronquios", "El salbutamol brelos bronquios",
+         "El salbutamol abre los bronquios"},
+        {"El salbutanol abre tres bronquios", "El salbutanol abre y limpia tres bronquios",
+         "El salbutanol abre\ny limpia los bronquios"},
+        {"Él salbutanol abre los bronceos", "Él abre los bronceos", "El abre los bronquios"},
+    };
+
+    for (const auto& [heard_again, corrected, becomes] : cases) {
+        EditDecisionList edl = piece_of(transcript_of({"El salbutanol abre los bronquios"}),
+                                        {"El salbutanol abre los bronquios"});
+        TimecodedTranscript now = transcript_of({std::string(heard_again)});
+        correct(now.segments.front(), std::string(corrected));
+        bring_up(edl, now);
+        EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{std::string(becomes)}) << corrected;
+    }
 }
 
 TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
@@ -143,10 +173,10 @@ TEST(CatchingUp, WhatWasCutOutOfTheTextGoesWithItsWords)
     const TimecodedTranscript transcript = transcript_of({"La paciente Ana Gil tose"});
     EditDecisionList edl = piece_of(transcript, {"La paciente Ana Gil tose"});
     const TextChanges changes = {.sentences = {}, .removed = {{SECOND, 2 * SECOND}}};
-    EXPECT_TRUE(bring_up(edl, transcript, changes).has_removed);
+    EXPECT_EQ(bring_up(edl, transcript, changes).removed.size(), 1);
     EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"La paciente tose"});
     EXPECT_EQ(edl.duration_ns, 59 * SECOND);
-    EXPECT_FALSE(bring_up(edl, transcript, changes).has_removed);
+    EXPECT_TRUE(bring_up(edl, transcript, changes).removed.empty());
 }
 
 TEST(CatchingUp, ALockedTrackIsNamed)
@@ -174,7 +204,7 @@ TEST(CatchingUp, ACorrectionBringsNothingBackThatWasCut)
             std::get<SubtitleItem>(piece.tracks[1].items[0].kind).heard.reset();
         correct(transcript.segments[0], "Buenas a Ana Gil Ruiz.");
         recall_heard(piece, transcript);
-        EXPECT_EQ(bring_up(piece, transcript).corrections, 1);
+        EXPECT_EQ(bring_up(piece, transcript).corrections.size(), 1);
         EXPECT_EQ(subtitles_of(piece), (std::vector<std::string>{"Buenas a.", "Baja la sal"}));
     }
 }

@@ -723,6 +723,11 @@ export type CatchUpArgs = {
     changes: TextChanges;
 };
 
+export type ChangedWords = {
+    before: string;
+    now: string;
+};
+
 export type ChapterParams = {
     title: string;
     show_label: boolean;
@@ -963,6 +968,7 @@ export type ClipCandidate = {
     status: CandidateStatus;
     claim_ids: string[];
     created_at: string;
+    given_titles?: string[] | null;
 };
 
 export type ClipEvaluation = {
@@ -2818,6 +2824,7 @@ export type LibrarySearchHit = {
     tags: string[];
     kind: PieceKind | null;
     updated_at: string | null;
+    at_ns?: number | null;
 };
 
 export type LibraryTree = {
@@ -3368,8 +3375,8 @@ export type PieceBehind = {
     edl_id: string;
     title: string;
     is_signed: boolean;
-    corrections: number;
-    has_removed: boolean;
+    corrections: ChangedWords[];
+    removed: TimeRange[];
     by_hand: string[];
     locked_track: string | null;
 };
@@ -3456,7 +3463,7 @@ export type PieceView = {
 
 export type PiecesBehindArgs = {
     session_id: string;
-    changes: TextChanges;
+    changes?: TextChanges;
 };
 
 export type PipelineStatus = {
@@ -5362,8 +5369,8 @@ export type TextAnalysis = {
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
 
 export type TextChanges = {
-    sentences: string[];
-    removed: TimeRange[];
+    sentences?: string[];
+    removed?: TimeRange[];
 };
 
 export type TextElement = {
@@ -5532,6 +5539,11 @@ export type TranscriptLocation = {
     range: TimeRange;
 };
 
+export type TranscriptRestoreArgs = {
+    session_id: string;
+    version: number;
+};
+
 export type TranscriptSegment = {
     id: string;
     start_ns: number;
@@ -5541,6 +5553,7 @@ export type TranscriptSegment = {
     edited: boolean;
     speaker: string | null;
     heard?: Word[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptSegmentInput = {
@@ -5552,6 +5565,7 @@ export type TranscriptSegmentInput = {
     edited?: boolean;
     speaker?: string | null;
     heard?: WordInput[] | null;
+    settled?: TimeRange[] | null;
 };
 
 export type TranscriptionMode = "cloud" | "local";
@@ -5918,6 +5932,7 @@ export type Methods = {
     "analysis.status": { args: Record<string, never>; result: AnalysisStatus };
     "analysis.transcribe_start": { args: TranscribeArgs; result: Job };
     "analysis.transcript": { args: SessionArg; result: TimecodedTranscript | null };
+    "analysis.transcript_restore": { args: TranscriptRestoreArgs; result: TimecodedTranscript };
     "analysis.transcript_save": { args: TimecodedTranscriptInput; result: TimecodedTranscript };
     "analysis.transcription_mode": { args: Record<string, never>; result: TranscriptionModeStatus };
     "analysis.transcription_mode_set": { args: TranscriptionModeSetArgs; result: TranscriptionModeStatus };

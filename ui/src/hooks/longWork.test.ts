@@ -3,6 +3,7 @@ import type { Job } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import { tellInterrupted } from "./longWork";
 import { useNotices } from "./notify";
+import { shellStore } from "./program";
 
 vi.mock("../api/rpc", async (original) => ({ ...(await original<object>()), rpc: vi.fn() }));
 
@@ -36,4 +37,11 @@ test("what the last end interrupted is told once, and goes on when asked to", as
     expect(items.map(({ body }) => body)).toEqual(["1 Procesar · 3 Exportar"]);
     items[0].action?.run();
     expect(retried).toEqual(["1 Procesar", "3 Exportar"]);
+    // Whoever has done one of them again elsewhere isn't offered it.
+    shellStore.setState({ jobs: { "3 Exportar": { ...jobs[2], state: "SUCCEEDED" } } });
+    expect(useNotices.getState().items.map(({ body }) => body)).toEqual(["1 Procesar"]);
+    shellStore.setState({
+        jobs: Object.fromEntries(jobs.map((one) => [one.id, { ...one, state: "QUEUED" }])),
+    });
+    expect(useNotices.getState().items).toEqual([]);
 });

@@ -59,9 +59,38 @@ export async function tellInterrupted(jobs: Job[]) {
     const interrupted = longWork(all, ({ finished_at: at }) => at === last);
     if (!last || interrupted.length === 0 || (await rpc("settings.get", { key: TOLD })) === last) return;
     await rpc("settings.set", { key: TOLD, value: last });
-    notify.warn("Al cerrarse el programa quedó trabajo a medias", namesOf(interrupted), {
-        label: "Continuar",
-        run: () =>
-            void Promise.all(interrupted.map(({ id }) => rpc("jobs.retry", { id }))).catch(notify.error),
+    // Until each was tried again, here or elsewhere.
+    function offer() {
+        const known = shellStore.getState().jobs;
+        const isLeft = ({ id, kind, subject }: Job) =>
+            (known[id]?.state ?? "INTERRUPTED") === "INTERRUPTED" &&
+            !Object.values(known).some(
+                (job) =>
+                    job.kind === kind &&
+                    Boolean(subject) &&
+                    job.subject === subject &&
+                    job.created_at > (last ?? "") &&
+                    (isActive(job) || job.state === "SUCCEEDED"),
+            );
+        const left = interrupted.filter(isLeft);
+        notify.state(
+            "trabajo a medias",
+            left.length > 0
+                ? {
+                      tone: "warn",
+                      title: "Al cerrarse el programa quedó trabajo a medias",
+                      body: namesOf(left),
+                      action: {
+                          label: "Continuar",
+                          run: () => Promise.all(left.map(({ id }) => rpc("jobs.retry", { id }))),
+                      },
+                  }
+                : null,
+        );
+        return left.length > 0;
+    }
+    const end = shellStore.subscribe(({ jobs }, { jobs: before }) => {
+        if (jobs !== before && !offer()) end();
     });
+    offer();
 }

@@ -49,8 +49,7 @@ export const useNotices = create<{ items: NoticeItem[] }>(() => ({ items: [] }))
 
 // States of which the user wants to hear nothing more until they change, with what was said of them.
 const sentAway = new Map<string, string>();
-const textOf = ({ tone, title, body, action }: StateNotice) =>
-    JSON.stringify([tone, title, body, action?.label]);
+const textOf = ({ tone, title, body }: StateNotice) => JSON.stringify([tone, title, body]);
 
 export function dismissNotice(id: number) {
     const { items } = useNotices.getState();
@@ -139,11 +138,18 @@ export const notify = {
         if (notice?.action) steps.set(name, notice.action.run);
         else steps.delete(name);
         const text = notice && textOf(notice);
-        if (shown && textOf(shown) === text) return;
+        const label = notice?.action?.label;
+        const action = label ? { label, run: () => steps.get(name)?.() } : undefined;
+        if (shown && textOf(shown) === text) {
+            if (shown.action?.label !== label)
+                useNotices.setState({
+                    items: items.map((item) => (item === shown ? { ...shown, action } : item)),
+                });
+            return;
+        }
         if (shown) useNotices.setState({ items: items.filter((item) => item !== shown) });
         if (!notice || sentAway.get(name) === text) return;
         sentAway.delete(name);
-        const action = notice.action && { label: notice.action.label, run: () => steps.get(name)?.() };
         push({ ...notice, action, state: name, stays: true, isOwn: true });
     },
 

@@ -183,19 +183,23 @@ export class OpenDocument<Value> {
     }
 
     // For a method that changes the stored record and answers with it: everything is saved first, nobody edits
-    // meanwhile, and the answer is one step.
+    // meanwhile, and the answer is one step, whose number this gives; null if nothing has changed.
     async replace(label: string, call: () => Promise<Value>) {
-        if (this.isLocked || this.value === undefined) return;
+        if (this.isLocked || this.value === undefined) return null;
+        const last = this.lastStep;
+        let made = last;
         await this.#lockedWhile(async () => {
             try {
                 await this.flush();
                 await this.#answer(label, call());
+                made = this.lastStep;
             } catch (failure) {
                 // It may have been stored all the same.
                 void this.refresh();
                 throw failure;
             }
         }).finally(() => this.#catchUp());
+        return made === last ? null : made;
     }
 
     // For a method that is given the value and answers with a changed one, but stores nothing: nobody edits meanwhile.

@@ -70,6 +70,7 @@ export function useAiRequest<Args extends unknown[], Answer>(
     const navigate = useNavigate();
     useEffect(() => {
         shown.set(key, (shown.get(key) ?? 0) + 1);
+        notify.state(`respuesta ${key}`, null);
         return () => {
             shown.set(key, (shown.get(key) ?? 1) - 1);
             // What has left the computer already is worth waiting for, wherever the user goes.
@@ -80,13 +81,15 @@ export function useAiRequest<Args extends unknown[], Answer>(
 
     function tellWhereItWaits(place: string) {
         const view = sectionForPath(place.split("?")[0])?.label ?? "su sitio";
-        notify.info(
-            "Ha llegado la respuesta de la IA",
-            `Te espera donde la pediste, en ${view}.`,
-            place === currentPlace()
-                ? undefined
-                : { label: "Ver la respuesta", run: () => void navigate(place) },
-        );
+        notify.state(`respuesta ${key}`, {
+            tone: "info",
+            title: "Ha llegado la respuesta de la IA",
+            body: `Te espera donde la pediste, en ${view}.`,
+            action:
+                place === currentPlace()
+                    ? undefined
+                    : { label: "Ver la respuesta", run: () => void navigate(place) },
+        });
     }
 
     // Once it stands there.

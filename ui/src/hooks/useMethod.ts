@@ -1,4 +1,4 @@
-import { skipToken, useQuery } from "@tanstack/react-query";
+import { skipToken, useQueries, useQuery } from "@tanstack/react-query";
 import { type Arguments, type MethodName, type Result, type RpcError, rpc } from "../api/rpc";
 import type { Change } from "./queries";
 import { readWhole } from "./wholeLists";
@@ -34,5 +34,21 @@ export function useMethod<Name extends MethodName>(
         // Looking for what has changed in thousands of rows takes longer than drawing those in sight.
         structuralSharing: !some,
         meta: { changes, readSome: some && ((ids: string[]) => rpc(name, ...([some(ids)] as never))) },
+    });
+}
+
+// The same, asked for each of several records. What isn't known yet is undefined.
+export function useMethods<Name extends MethodName>(
+    name: Name,
+    all: Arguments<Name>[],
+    { changes }: Pick<Options<Name>, "changes">,
+): (Result<Name> | undefined)[] {
+    return useQueries({
+        queries: all.map((args) => ({
+            queryKey: [name, args],
+            queryFn: () => readWhole(name, args),
+            meta: { changes },
+        })),
+        combine: (results) => results.map(({ data }) => data as Result<Name> | undefined),
     });
 }

@@ -51,6 +51,13 @@ export const addresses = {
     script: (id: string) => viewAddress("escritorio", { guion: id }),
     recordScript: (id: string) => viewAddress("plato", { guion: id, preparar: "1" }),
     recording: (id: string) => viewAddress("montaje", { sesion: id }),
+    // Where it is said in its text.
+    recordingMoment: (id: string, nanoseconds: number) =>
+        viewAddress("montaje", {
+            sesion: id,
+            vista: "transcripcion",
+            momento: (nanoseconds / 1e9).toFixed(1),
+        }),
     // One that hasn't ended.
     runningRecording: (id: string) => viewAddress("plato", { sesion: id }),
     idea: (id: string) => viewAddress("ideas", { idea: id }),

@@ -45,9 +45,9 @@ export function tellFound(hit: LibrarySearchHit, all: LibrarySearchHit[]) {
         .join(" · ");
 }
 
-// Where the user finds a stored record. A transcript is shown with the recording that it belongs to, and the text of a
-// publication as one.
-export async function addressOf(kind: string, id: string): Promise<string> {
+// Where the user finds a stored record. A transcript is shown with the recording that it belongs to, at the moment at
+// which something was found in it, and the text of a publication as one.
+export async function addressOf(kind: string, id: string, at?: number | null): Promise<string> {
     if (kind === "script") {
         const pieces = await rpc("store.pieces", { key: "script_id", value: id });
         const publication = pieces.find((piece) => pieceKinds[piece.kind].medium === "text");
@@ -55,7 +55,7 @@ export async function addressOf(kind: string, id: string): Promise<string> {
     }
     if (kind === "transcript") {
         const { session_id: session } = await rpc("store.transcript", { id });
-        return addresses.recording(session);
+        return typeof at === "number" ? addresses.recordingMoment(session, at) : addresses.recording(session);
     }
     return entities[kind]?.address?.(id) ?? viewAddress("archivo");
 }

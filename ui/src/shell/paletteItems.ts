@@ -57,7 +57,7 @@ function hitItem(hit: LibrarySearchHit, _: number, all: LibrarySearchHit[]): Pal
         icon: foundAs(hit).icon ?? "search",
         title: title || "(sin título)",
         subtitle: [tellFound(hit, all), snippet.replace(/[‹›]/g, "")].filter(Boolean).join(" · "),
-        address: () => addressOf(kind, id),
+        address: () => addressOf(kind, id, hit.at_ns),
     };
 }
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { Claim, ClaimPlace } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
+import { tellWhile } from "../../hooks/tellWhile";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
 import { ConfirmDialog } from "../../kit/Dialog";
@@ -13,6 +14,14 @@ async function restore({ text, kind, piece_id, script_id, script_block_id, links
     const made = await rpc("evidence.claim_create", { text, kind, piece_id, script_id, script_block_id });
     for (const { source_id, relation } of links)
         await rpc("evidence.claim_link", { claim_id: made.id, source_id, relation });
+}
+
+// Until somebody notes it again, or what it stood in has gone.
+async function isStillOut({ text, piece_id, script_id }: Claim) {
+    const [key, value] = script_id ? ["script_id", script_id] : ["piece_id", piece_id];
+    if (!value) return true;
+    await (script_id ? rpc("store.script", { id: value }) : rpc("store.piece", { id: value }));
+    return (await rpc("store.claims", { key, value })).every((other) => other.text !== text);
 }
 
 // Passages, notes and a confirmation come back with no undo.
@@ -65,16 +74,15 @@ export function Exclude({ claim, onExcluded }: { claim: Claim; onExcluded: () =>
         await rpc("evidence.claim_delete", { id: claim.id });
         setPlaces(null);
         onExcluded();
-        notify.ok(
-            "Afirmación excluida",
-            "No volverá a detectarse mientras su frase siga igual.",
-            hasWork(claim)
-                ? undefined
-                : {
-                      label: "Deshacer",
-                      run: () => void restore(claim).catch((failure) => notify.error(failure)),
-                  },
-        );
+        const title = "Afirmación excluida";
+        const body = "No volverá a detectarse mientras su frase siga igual.";
+        if (hasWork(claim)) notify.ok(title, body);
+        else
+            tellWhile(
+                `afirmación excluida ${claim.id}`,
+                { tone: "ok", title, body, action: { label: "Deshacer", run: () => restore(claim) } },
+                { changes: ["claim", "script", "piece"], isTrue: () => isStillOut(claim) },
+            );
     });
     return (
         <>

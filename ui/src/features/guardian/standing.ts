@@ -1,5 +1,5 @@
 import { rpc } from "../../api/rpc";
-import { notify } from "../../hooks/notify";
+import { tellWhile } from "../../hooks/tellWhile";
 import { useAppEvent } from "../../hooks/useAppEvent";
 import { useMethod } from "../../hooks/useMethod";
 import { tellApart } from "../../labels/pieces";
@@ -15,6 +15,9 @@ export function useGuardianStanding() {
     return standing;
 }
 
+const isOpen = async (id: string) =>
+    (await rpc("evidence.guardian_standing")).urgent.some((alert) => alert.id === id);
+
 // A retraction is told wherever the user is.
 export function useRetractionNotices(onShow: () => void) {
     useAppEvent("GUARDIAN_ALERT_RAISED", async ({ alert_id: id }) => {
@@ -23,9 +26,15 @@ export function useRetractionNotices(onShow: () => void) {
         if (alert?.kind !== "RETRACTION") return;
         const notes = tellApart(alert.pieces);
         const titles = alert.pieces.map(({ id, title }) => `«${title}» (${notes.get(id)})`).join(", ");
-        notify.block(alert.title, titles ? `La citan: ${titles}.` : "Ninguna pieza la cita.", {
-            label: "Ver la alerta",
-            run: onShow,
-        });
+        tellWhile(
+            `alerta ${id}`,
+            {
+                tone: "block",
+                title: alert.title,
+                body: titles ? `La citan: ${titles}.` : "Ninguna pieza la cita.",
+                action: { label: "Ver la alerta", run: onShow },
+            },
+            { changes: ["guardian_alert", "guardian_watch"], isTrue: () => isOpen(id) },
+        );
     });
 }

@@ -31,11 +31,15 @@ function Snippet({ text }: { text: string }) {
     );
 }
 
-function Title({ hit: { entity_type: type, entity_id: id, title, kind } }: { hit: LibrarySearchHit }) {
+function Title({
+    hit: { entity_type: type, entity_id: id, title, kind, at_ns: at },
+}: {
+    hit: LibrarySearchHit;
+}) {
     const address = useAddress("archivo");
     const goOn = useOnward();
     // Which recording a transcript belongs to has to be asked, and which publication a text.
-    const find = useAction(async () => goOn(await addressOf(type, id)));
+    const find = useAction(async () => goOn(await addressOf(type, id, at)));
     const shown = title || "(sin título)";
     const isPublished = type === "script" && kind && pieceKinds[kind].medium === "text";
     if (type === "piece" || type === "transcript" || isPublished)

@@ -21,7 +21,7 @@ export type Desk = {
     // Before anything reads the stored script. Fails if what was typed can't be saved.
     flush: () => Promise<void>;
     // For a method that changes the stored script and answers with it.
-    replace: (label: string, call: () => Promise<Script>) => Promise<void>;
+    replace: (label: string, call: () => Promise<Script>) => Promise<unknown>;
     duplicate: (audience?: Script["audience"]) => Promise<unknown>;
     linkSource: () => void;
     rewriting: Rewriting;

@@ -31,7 +31,7 @@ export function useRewriting(
     const [waiting, setWaiting] = useKept<string | null>(`reescritura pendiente ${script.id}`, null);
     useNotice(
         `reescritura de ${script.id}`,
-        waiting && proposals[waiting] && shown !== waiting
+        waiting && proposals[waiting] && shown !== waiting && findBlock(script, waiting)
             ? {
                   tone: "info",
                   title: "Hay una propuesta de reescritura",

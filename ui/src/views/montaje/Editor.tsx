@@ -10,17 +10,20 @@ import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { Assistant } from "./assistant/Assistant";
 import { useAssistant } from "./assistant/useAssistant";
+import { BehindWarning } from "./BehindWarning";
 import { commands } from "./commands";
 import { whereLeft } from "./editing/cursor";
 import { editsOf } from "./editing/edits";
 import { maskAsked } from "./editing/maskFindings";
 import type { OpenList } from "./editing/openList";
 import { useMeaning } from "./editing/useMeaning";
+import { useStepNotice } from "./editing/useStepNotice";
 import { keepFocus } from "./inspector/handFocus";
 import { Inspector } from "./inspector/Inspector";
 import { MaskWarnings } from "./MaskWarnings";
 import { Picture } from "./player/Picture";
 import { usePiecePlayer } from "./player/usePiecePlayer";
+import { RenamePiece } from "./RenamePiece";
 import { SubtitleWarnings } from "./SubtitleWarnings";
 import type { Board } from "./timeline/board";
 import { Timeline } from "./timeline/Timeline";
@@ -62,6 +65,7 @@ export function Editor({ open, overview, actions }: Props) {
         void cover.run(asked);
     }, [asked]);
     useMeaning(open);
+    useStepNotice(open);
     useParts(open.list, itemsOf);
     const assistant = useAssistant(open);
     const [isAssisted, setIsAssisted] = useKept("asistente", false);
@@ -85,12 +89,14 @@ export function Editor({ open, overview, actions }: Props) {
                 <ToolButton action={redo} />
                 <span className="vm-toolbar__sep" />
                 <h2 title={open.list.title}>{open.list.title}</h2>
+                <RenamePiece open={open} />
                 <SaveMark {...open.progress} onRetry={() => void open.save().catch(() => {})} />
                 <div className="editor__actions">
                     <ToolButton text action={{ ...bound.assistant, checked: isAssisted }} />
                     {actions}
                 </div>
             </div>
+            <BehindWarning open={open} />
             <MaskWarnings open={open} />
             <SubtitleWarnings open={open} player={player} />
             <SplitPane

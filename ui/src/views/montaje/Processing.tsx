@@ -14,6 +14,7 @@ import { Panel } from "../../kit/Page";
 import type { PlayerControl } from "../../kit/playerControl";
 import { type Step, type StepState, Steps } from "../../kit/Steps";
 import { Damage } from "./Damage";
+import { SoundDestination } from "./SoundDestination";
 import type { ProcessingState, StepNow } from "./useProcessing";
 
 const states: Record<PipelineStep["state"], StepState> = {
@@ -100,6 +101,7 @@ export function ProcessingPanel({ processing }: { processing: ProcessingState })
         >
             <div className="vm-stack">
                 <Steps label="Pasos del procesado" steps={steps.map((step) => shownStep(step, isNew))} />
+                {!isRunning && <SoundDestination />}
                 <div className="vm-row">
                     {isRunning ? (
                         <Button key="cancel" icon="x" busy={cancel.busy} onClick={() => cancel.run()}>
@@ -172,6 +174,7 @@ export function Processed({ overview, processing, player }: Props) {
                     }))}
                 />
             </div>
+            <SoundDestination />
             <Disclosure summary="Originales y copias">
                 <div className="vm-stack">
                     {ingest && <Damage report={ingest} session={session} missing={missing} player={player} />}
@@ -203,9 +206,10 @@ export function RetranscribeQuestion({ question }: Pick<ProcessingState, "questi
         >
             <p>
                 Has corregido a mano {count(question?.count ?? 0, "frase", "frases")}. Lo corregido se
-                conserva donde el texto nuevo diga lo mismo que decía el de antes. Lo demás se te enseñará,
-                para que lo mires.
+                conserva donde encuentre su sitio en el texto nuevo. Lo demás se te enseñará, para que lo
+                mires, y el texto de ahora queda en «Versiones».
             </p>
+            <SoundDestination />
         </ConfirmDialog>
     );
 }

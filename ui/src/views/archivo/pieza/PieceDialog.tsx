@@ -5,6 +5,7 @@ import { rpc } from "../../../api/rpc";
 import { ProjectField } from "../../../features/projects/ProjectField";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { notify } from "../../../hooks/notify";
+import { tellWhile } from "../../../hooks/tellWhile";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { useOnward } from "../../../hooks/useOnward";
@@ -98,10 +99,19 @@ function Actions({ piece, onClose }: { piece: ContentPiece; onClose: () => void 
     });
     const remove = useAction(async () => {
         await rpc("library.piece_delete", { id });
-        notify.ok("Pieza en la papelera", `«${piece.title}» se conserva entera.`, {
-            label: "Restaurar",
-            run: restore.run,
-        });
+        tellWhile(
+            `papelera ${id}`,
+            {
+                tone: "ok",
+                title: "Pieza en la papelera",
+                body: `«${piece.title}» se conserva entera.`,
+                action: { label: "Restaurar", run: restore.run },
+            },
+            {
+                changes: ["piece"],
+                isTrue: async () => (await rpc("library.trashed_pieces")).some((other) => other.id === id),
+            },
+        );
         onClose();
     });
     return (

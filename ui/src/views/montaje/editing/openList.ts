@@ -1,11 +1,13 @@
-import { useEffect, useMemo } from "react";
-import type { EditDecisionList } from "../../../api/contracts";
+import { useEffect, useMemo, useRef } from "react";
+import type { EditDecisionList, Word } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { documentOf, type Source } from "../../../hooks/openDocument";
 import { useDocument } from "../../../hooks/useDocument";
+import { useMethod } from "../../../hooks/useMethod";
 import type { SaveState } from "../../../kit/SaveMark";
 import { hasMaterial } from "../list/arrange";
+import { withReturned } from "../list/returned";
 import { markUnseenMasks } from "../list/review";
 import { openCursor } from "./cursor";
 
@@ -35,9 +37,9 @@ export type OpenList = {
     // The field of the step that undo would take back, and whether that of another was taken back.
     lastField: string | null;
     isUndone: (field: string) => boolean;
-    // For methods that change the stored list and answer with it: saves first, and takes the answer as one step. Fails
-    // as they do.
-    replace: (label: string, call: () => Promise<EditDecisionList>) => Promise<void>;
+    // For methods that change the stored list and answer with it: saves first, and takes the answer as one step. Gives
+    // the number of that step, if there is one. Fails as they do.
+    replace: (label: string, call: () => Promise<EditDecisionList>) => Promise<number | null>;
     // For methods that are given the list as it is on the screen and answer with a changed one, which they don't store.
     // The answer is one step; there may be none. Fails as they do.
     rework: (
@@ -60,12 +62,13 @@ function withMaterial(before: EditDecisionList, after: EditDecisionList) {
     return before;
 }
 
-const sourceOf = (id: string): Source<EditDecisionList> => ({
+// What is known to have been said, for speech that comes back.
+const sourceOf = (id: string, said: () => Word[] = () => []): Source<EditDecisionList> => ({
     load: () => rpc("media.edl_get", { edl_id: id }),
     save: (edl, summary) => rpc("media.edl_save", { edl, summary }),
     isStored: (reply): reply is EditDecisionList => reply !== null,
     stamps: ["revision", "updated_at"],
-    review: markUnseenMasks,
+    review: (before, after) => withReturned(before, markUnseenMasks(before, after), said()),
 });
 
 // For a method that changes a stored list, whether anybody has it open or not. There it is one step, as with replace.
@@ -79,7 +82,20 @@ export async function changeStored(id: string, label: string, call: () => Promis
 //
 //     <Loaded from={useOpenList(id)} label="Abriendo la pieza…">{(open) => <Editor open={open} … />}</Loaded>
 export function useOpenList(id: string) {
-    const document = useDocument<EditDecisionList>("edl", id, sourceOf(id), PACE);
+    const said = useRef<Word[]>([]);
+    const document = useDocument<EditDecisionList>(
+        "edl",
+        id,
+        sourceOf(id, () => said.current),
+        PACE,
+    );
+    const session = document.data?.session_id;
+    const { data: transcript } = useMethod("analysis.transcript", session ? { session_id: session } : null, {
+        changes: ["transcript"],
+    });
+    useEffect(() => {
+        said.current = transcript?.segments.flatMap(({ words }) => words) ?? [];
+    }, [transcript]);
     useEffect(() => openCursor(id), [id]);
     return useMemo(() => {
         const { data: list, error, refetch } = document;

@@ -7,6 +7,7 @@ import { StatusChip } from "../../../features/review/StatusChip";
 import { isActive } from "../../../hooks/jobs";
 import { useAction } from "../../../hooks/useAction";
 import { useJob } from "../../../hooks/useJob";
+import { Advice } from "../../../kit/Advice";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { Card } from "../../../kit/Card";
@@ -112,14 +113,14 @@ export function WaitingCard({ job }: { job: Job }) {
 const notes: Record<ExportState, string | null> = {
     running: "Creando el vídeo. No se da por listo hasta que se ha comprobado.",
     done: null,
-    incomplete:
-        "El vídeo está completo y validado, pero falta algo de lo que lo acompaña. Consulta el motivo en el panel de tareas de la barra de estado.",
-    failed: "La exportación no terminó. Consulta el motivo en el panel de tareas de la barra de estado.",
+    incomplete: "El vídeo está completo y validado, pero falta algo de lo que lo acompaña.",
+    failed: "La exportación no terminó.",
 };
 
 export function ExportCard({ record, showsPatients }: { record: ExportJob; showsPatients?: boolean }) {
-    const job = useJob(record.finished_at ? null : record.job_id);
+    const job = useJob(record.completed ? null : record.job_id);
     const state = stateOf(record, job);
+    const why = job?.error && [job.error.message, job.error.recovery].filter(Boolean).join(" ");
     const { validation, settings, output_file: file } = record;
     const isDraft = file && fileName(file).includes("-BORRADOR");
     return (
@@ -145,7 +146,12 @@ export function ExportCard({ record, showsPatients }: { record: ExportJob; shows
             }
         >
             {validation && <Validation found={validation} />}
-            {notes[state] && (state !== "failed" || !validation) && <p className="muted">{notes[state]}</p>}
+            {notes[state] && <p className="muted">{notes[state]}</p>}
+            {why && (
+                <p>
+                    <Advice>{why}</Advice>
+                </p>
+            )}
             {state === "running" && job && isActive(job) && <Running job={job} />}
             {validation && (
                 <p className="export-small mono">

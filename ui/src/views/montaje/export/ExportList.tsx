@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { ContentPiece, ExportJob, RecordingSession } from "../../../api/contracts";
 import { useShell } from "../../../hooks/program";
 import { useMethod } from "../../../hooks/useMethod";
@@ -7,8 +8,10 @@ import { ExportCard, WaitingCard } from "./ExportCard";
 import { ExportReview } from "./ExportReview";
 import { waitingExports } from "./exportState";
 
-// What has become of the piece's exports, the newest first.
-export function ExportList({ session, piece }: { session: RecordingSession; piece: ContentPiece }) {
+type Props = { session: RecordingSession; piece: ContentPiece; children: ReactNode };
+
+// What has become of the piece's exports, the newest first, below what was begun last.
+export function ExportList({ session, piece, children }: Props) {
     const records = useMethod("store.exports", { key: "piece_id", value: piece.id }, { changes: ["export"] });
     const list = useMethod("media.edl_for_piece", { piece_id: piece.id }, { changes: ["edl", "piece"] });
     const review = useMethod(
@@ -28,6 +31,7 @@ export function ExportList({ session, piece }: { session: RecordingSession; piec
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
         <section className="export-list" aria-labelledby="exportaciones-titulo" tabIndex={0}>
+            {children}
             <h2 id="exportaciones-titulo">Exportaciones de «{piece.title}»</h2>
             {list.data && <EditFindings piece={piece} list={list.data} />}
             {piece.edl_id && <ExportReview session={session} pieceId={piece.id} edlId={piece.edl_id} />}

@@ -3,25 +3,36 @@ import type {
     AspectPreset,
     BatchRejection,
     ContentPiece,
+    ExportClearance,
     RecordingSession,
     Remedy,
     SessionOverview,
 } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { Behind } from "../../../features/behind/Behind";
+import { ShowFile } from "../../../features/files/ShowFile";
 import { Clearance, mayBeFinal } from "../../../features/review/Clearance";
+import { isActive } from "../../../hooks/jobs";
+import { useShell } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
-import { useMethod } from "../../../hooks/useMethod";
+import { useMethods } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
+import { count } from "../../../kit/format";
 import { Notice } from "../../../kit/Notice";
 import { Empty } from "../../../kit/Page";
+import { catchUp } from "../editing/catchUp";
 import { editablePieces } from "../pieces";
 import { ExportList } from "./ExportList";
-import { requestExports, usualFiles, type Wanted } from "./request";
-import { Wishes } from "./Wishes";
+import { type Batch, requestExports, usualFiles, type Wanted } from "./request";
+import { toggled, Wishes } from "./Wishes";
 import "./exports.css";
 
-type Wishing = Omit<Wanted, "aspects"> & { aspects: AspectPreset[] | null };
+type Wishing = Pick<Wanted, "files" | "batchName"> & {
+    pieces: string[];
+    // Until somebody chooses others, a piece goes out as it was made.
+    aspects: Record<string, AspectPreset[]>;
+};
 
 type Props = {
     overview: SessionOverview;
@@ -57,6 +68,34 @@ function Rejected({ entries }: { entries: BatchRejection[] }) {
     );
 }
 
+// Where several films will lie, and how far they are.
+function Started({ batch: { jobs: ids, folders } }: { batch: Batch }) {
+    const jobs = useShell(({ jobs }) => jobs);
+    const known = ids.flatMap((id) => jobs[id] ?? []);
+    const left = known.filter(isActive).length;
+    const done = known.filter(({ state }) => state === "SUCCEEDED").length;
+    const films = count(ids.length, "vídeo", "vídeos");
+    const title =
+        left > 0
+            ? `Lote en marcha: ${done} de ${films}`
+            : done === ids.length
+              ? `Lote terminado: ${films}`
+              : `El lote ha terminado con ${done} de ${films}`;
+    return (
+        <Notice
+            tone={left > 0 ? "info" : done === ids.length ? "ok" : "warn"}
+            role="status"
+            title={title}
+            body={folders.map((folder) => (
+                <p key={folder} className="vm-row">
+                    <span className="mono">{folder}</span>
+                    <ShowFile path={`${folder}/lote.json`} />
+                </p>
+            ))}
+        />
+    );
+}
+
 function Opened({
     pieces,
     current,
@@ -72,60 +111,94 @@ function Opened({
     const [first] = useState(current.id);
     const [wishes, setWishes] = useKept<Wishing>(`exportar ${first}`, {
         pieces: [first],
-        aspects: null,
+        aspects: {},
         files: usualFiles,
         batchName: "",
     });
-    // Until somebody chooses others, the piece goes out as it was made.
-    const list = useMethod("media.edl_for_piece", { piece_id: current.id }, { changes: ["edl", "piece"] });
+    const ticked = wishes.pieces.flatMap((id) => pieces.find((piece) => piece.id === id) ?? []);
+    const asked = ticked.map(({ id }) => ({ piece_id: id }));
+    const lists = useMethods("media.edl_for_piece", asked, { changes: ["edl", "piece"] });
+    const clearances = useMethods("media.export_clearance", asked, {
+        changes: ["piece", "edl", "review_event", "claim", "privacy_finding"],
+    });
     const wanted: Wanted = {
-        ...wishes,
-        pieces: wishes.pieces.filter((id) => pieces.some((piece) => piece.id === id)),
-        aspects: wishes.aspects ?? (list.data ? [list.data.aspect] : []),
+        items: ticked.map(({ id }, index) => {
+            const own = lists[index]?.aspect;
+            return { piece: id, aspects: wishes.aspects[id] ?? (own ? [own] : []) };
+        }),
+        files: wishes.files,
+        batchName: wishes.batchName,
     };
     const [rejected, setRejected] = useState<BatchRejection[]>([]);
-    const clearance = useMethod(
-        "media.export_clearance",
-        { piece_id: current.id },
-        { changes: ["piece", "edl", "review_event", "claim", "privacy_finding"] },
-    );
-    // What stood in the way may be gone, and another piece has nothing to do with it.
-    const inTheWay = JSON.stringify(clearance.data);
+    const [batch, setBatch] = useKept<Batch | null>(`lote ${session.id}`, null);
+    // What stood in the way may be gone, and other pieces have nothing to do with it.
+    const inTheWay = JSON.stringify([asked, clearances]);
     // biome-ignore lint/correctness/useExhaustiveDependencies: they say when that may be
-    useEffect(() => setRejected([]), [current.id, inTheWay]);
+    useEffect(() => setRejected([]), [inTheWay]);
     async function start(isFinal: boolean) {
         setRejected([]);
         await saveList();
-        setRejected(await requestExports(wanted, isFinal));
+        const started = await requestExports(wanted, isFinal);
+        setRejected(started.rejected);
+        setBatch(started.batch);
     }
     const draft = useAction(() => start(false));
     const final = useAction(() => start(true));
 
     const isIdle = !draft.busy && !final.busy;
-    const canStart = isIdle && wanted.pieces.length * wanted.aspects.length > 0;
-    const isBlocked = Boolean(clearance.data?.blocking.length);
+    const canStart = isIdle && wanted.items.some(({ aspects }) => aspects.length > 0);
+    // Whatever is refused stops none of the others, and is named.
+    const mayLeave = (isAllowed: (clearance: ExportClearance) => boolean) =>
+        clearances.some((clearance) => clearance && isAllowed(clearance));
     return (
         <div className="export">
             <div className="vm-stack">
                 <Wishes
                     pieces={pieces}
                     current={current}
-                    reviewStatus={clearance.data?.review_status ?? current.review_status}
+                    reviewStatus={
+                        new Map(
+                            ticked.flatMap(({ id }, index) => {
+                                const status = clearances[index]?.review_status;
+                                return status ? [[id, status] as const] : [];
+                            }),
+                        )
+                    }
                     wanted={wanted}
                     session={session}
+                    onTick={(piece, isChosen) =>
+                        setWishes((before) => ({
+                            ...before,
+                            pieces: toggled(before.pieces, piece, isChosen),
+                        }))
+                    }
+                    onAspects={(piece, aspects) =>
+                        setWishes((before) => ({
+                            ...before,
+                            aspects: { ...before.aspects, [piece]: aspects },
+                        }))
+                    }
                     onChange={(change) => setWishes((before) => ({ ...before, ...change }))}
                     onPiece={onPiece}
                 />
-                {clearance.data && <Clearance clearance={clearance.data} piece={current.id} />}
-                {clearance.error && (
-                    <Notice title={clearance.error.message} recovery={clearance.error.recovery} />
-                )}
+                <Behind session={session.id} pieces={ticked.map(({ id }) => id)} catchUp={catchUp} />
+                {ticked.map(({ id, title }, index) => {
+                    const clearance = clearances[index];
+                    return (
+                        clearance && (
+                            <section key={id} aria-label={title} className="vm-stack">
+                                {ticked.length > 1 && <h3>«{title}»</h3>}
+                                <Clearance clearance={clearance} piece={id} />
+                            </section>
+                        )
+                    );
+                })}
                 {rejected.length > 0 && <Rejected entries={rejected} />}
                 <div className="vm-row export-actions">
                     <Button
                         icon="download"
                         busy={draft.busy}
-                        disabled={!canStart || isBlocked}
+                        disabled={!canStart || !mayLeave(({ blocking }) => blocking.length === 0)}
                         onClick={() => draft.run()}
                     >
                         Exportar borrador de trabajo
@@ -134,14 +207,16 @@ function Opened({
                         variant="primary"
                         icon="download"
                         busy={final.busy}
-                        disabled={!canStart || !clearance.data || !mayBeFinal(clearance.data)}
+                        disabled={!canStart || !mayLeave(mayBeFinal)}
                         onClick={() => final.run()}
                     >
                         Exportar versión final
                     </Button>
                 </div>
             </div>
-            <ExportList session={session} piece={current} />
+            <ExportList session={session} piece={current}>
+                {batch && <Started batch={batch} />}
+            </ExportList>
         </div>
     );
 }

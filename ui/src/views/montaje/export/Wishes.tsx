@@ -18,7 +18,7 @@ const files: Record<keyof Files, string> = {
 };
 
 // What was ticked last stands at the end.
-function toggled<Value>(chosen: Value[], value: Value, isChosen: boolean) {
+export function toggled<Value>(chosen: Value[], value: Value, isChosen: boolean) {
     const others = chosen.filter((other) => other !== value);
     return isChosen ? [...others, value] : others;
 }
@@ -26,22 +26,71 @@ function toggled<Value>(chosen: Value[], value: Value, isChosen: boolean) {
 type Props = {
     pieces: ContentPiece[];
     current: ContentPiece;
-    reviewStatus: ReviewStatus;
+    // Of the pieces that are ticked, as far as they are known.
+    reviewStatus: Map<string, ReviewStatus>;
     wanted: Wanted;
     session: RecordingSession;
-    onChange: (change: Partial<Wanted>) => void;
+    onTick: (piece: string, isChosen: boolean) => void;
+    onAspects: (piece: string, aspects: AspectPreset[]) => void;
+    onChange: (change: Partial<Pick<Wanted, "files" | "batchName">>) => void;
     onPiece: (id: string) => void;
 };
 
-// Which pieces go out, in which formats and with what beside them.
-export function Wishes({ pieces, current, reviewStatus, wanted, session, onChange, onPiece }: Props) {
+type FormatsProps = {
+    piece: ContentPiece;
+    aspects: AspectPreset[];
+    isOnly: boolean;
+    session: RecordingSession;
+    onChange: (aspects: AspectPreset[]) => void;
+};
+
+function Formats({ piece, aspects, isOnly, session, onChange }: FormatsProps) {
+    return (
+        <fieldset className="export-group">
+            <legend>{isOnly ? "Formatos" : `Formatos de «${piece.title}»`}</legend>
+            {(Object.keys(formats) as AspectPreset[]).map((aspect) => {
+                const { label, width, height } = formats[aspect];
+                return (
+                    <Checkbox
+                        key={aspect}
+                        label={
+                            <>
+                                {label}{" "}
+                                <span className="mono muted">
+                                    {width}×{height}
+                                </span>
+                            </>
+                        }
+                        checked={aspects.includes(aspect)}
+                        onCheckedChange={(isChosen) => onChange(toggled(aspects, aspect, isChosen))}
+                    />
+                );
+            })}
+            <CutOff piece={piece} session={session} aspects={aspects} isOnly={isOnly} />
+        </fieldset>
+    );
+}
+
+// Which pieces go out, each in which formats and with what beside it.
+export function Wishes({
+    pieces,
+    current,
+    reviewStatus,
+    wanted,
+    session,
+    onTick,
+    onAspects,
+    onChange,
+    onPiece,
+}: Props) {
     const notes = tellApart(pieces);
+    const { items, files: chosen } = wanted;
     return (
         <Panel title="Qué exportar">
             <div className="export-groups">
                 <fieldset className="export-group">
                     <legend>Piezas</legend>
-                    {pieces.map(({ id, title }) => (
+                    {pieces.map(({ id, title, review_status: status }) => (
                         <div key={id} className="export-piece">
                             <Checkbox
                                 label={
@@ -49,69 +98,45 @@ export function Wishes({ pieces, current, reviewStatus, wanted, session, onChang
                                         {title} <span className="muted">{notes.get(id)}</span>
                                     </>
                                 }
-                                checked={wanted.pieces.includes(id)}
-                                onCheckedChange={(isChosen) =>
-                                    onChange({ pieces: toggled(wanted.pieces, id, isChosen) })
-                                }
+                                checked={items.some(({ piece }) => piece === id)}
+                                onCheckedChange={(isChosen) => onTick(id, isChosen)}
                             />
-                            {id === current.id ? (
-                                <StatusChip status={reviewStatus} />
-                            ) : (
+                            <StatusChip status={reviewStatus.get(id) ?? status} />
+                            {id !== current.id && (
                                 <Button size="sm" variant="ghost" onClick={() => onPiece(id)}>
-                                    Ver su revisión<span className="sr-only">: {title}</span>
+                                    Ver sus vídeos<span className="sr-only">: {title}</span>
                                 </Button>
                             )}
                         </div>
                     ))}
                 </fieldset>
-                <fieldset className="export-group">
-                    <legend>Formatos</legend>
-                    {(Object.keys(formats) as AspectPreset[]).map((aspect) => {
-                        const { label, width, height } = formats[aspect];
-                        return (
-                            <Checkbox
-                                key={aspect}
-                                label={
-                                    <>
-                                        {label}{" "}
-                                        <span className="mono muted">
-                                            {width}×{height}
-                                        </span>
-                                    </>
-                                }
-                                checked={wanted.aspects.includes(aspect)}
-                                onCheckedChange={(isChosen) =>
-                                    onChange({ aspects: toggled(wanted.aspects, aspect, isChosen) })
-                                }
+                {items.map(({ piece: id, aspects }) => {
+                    const piece = pieces.find((other) => other.id === id);
+                    return (
+                        piece && (
+                            <Formats
+                                key={id}
+                                {...{ piece, aspects, session }}
+                                isOnly={items.length === 1}
+                                onChange={(next) => onAspects(id, next)}
                             />
-                        );
-                    })}
-                    {pieces
-                        .filter(({ id }) => wanted.pieces.includes(id))
-                        .map((piece) => (
-                            <CutOff
-                                key={piece.id}
-                                piece={piece}
-                                session={session}
-                                aspects={wanted.aspects}
-                                isOnly={wanted.pieces.length === 1}
-                            />
-                        ))}
-                </fieldset>
+                        )
+                    );
+                })}
                 <fieldset className="export-group">
                     <legend>Archivos</legend>
                     {(Object.keys(files) as (keyof Files)[]).map((file) => (
                         <Checkbox
                             key={file}
                             label={files[file]}
-                            checked={wanted.files[file]}
+                            checked={chosen[file]}
                             onCheckedChange={(isChosen) =>
-                                onChange({ files: { ...wanted.files, [file]: isChosen } })
+                                onChange({ files: { ...chosen, [file]: isChosen } })
                             }
                         />
                     ))}
                 </fieldset>
-                {wanted.pieces.length * wanted.aspects.length > 1 && (
+                {items.flatMap(({ aspects }) => aspects).length > 1 && (
                     <Input
                         label="Nombre del lote"
                         placeholder="Lote"

@@ -1,8 +1,7 @@
-import type { AspectPreset, ExportSettings } from "../../../api/contracts";
+import type { AspectPreset, BatchRejection, ExportSettings } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
 import { requireRead } from "../../../hooks/requireRead";
-import { count } from "../../../kit/format";
 import { formats } from "../../../labels/formats";
 import { itemsOf } from "../list/items";
 
@@ -20,7 +19,9 @@ export const usualFiles: Files = {
 };
 
 // What goes out, in the order in which it was chosen.
-export type Wanted = { pieces: string[]; aspects: AspectPreset[]; files: Files; batchName: string };
+export type Wanted = { items: { piece: string; aspects: AspectPreset[] }[]; files: Files; batchName: string };
+
+export type Batch = { jobs: string[]; folders: string[] };
 
 function settingsFor(aspect: AspectPreset, files: Files): ExportSettings {
     const { width, height } = formats[aspect];
@@ -28,22 +29,32 @@ function settingsFor(aspect: AspectPreset, files: Files): ExportSettings {
     return { aspect, width, height, ...quality, ...files };
 }
 
-// Starts the exports and says which could not be started.
-export async function requestExports({ pieces, aspects, files, batchName }: Wanted, isFinal: boolean) {
-    const lists = await Promise.all(pieces.map((id) => rpc("media.edl_for_piece", { piece_id: id })));
-    for (const { id } of lists.flatMap((list) => (list ? itemsOf(list) : []))) requireRead(id);
-    const items = lists.flatMap((list) => (list ? [{ edl_id: list.id, aspects }] : []));
+// Starts the exports, and says which could not be started and where several of them will lie.
+export async function requestExports(
+    { items: wanted, files, batchName }: Wanted,
+    isFinal: boolean,
+): Promise<{ rejected: BatchRejection[]; batch: Batch | null }> {
+    const lists = await Promise.all(
+        wanted.map(async ({ piece, aspects }) => ({
+            list: await rpc("media.edl_for_piece", { piece_id: piece }),
+            aspects,
+        })),
+    );
+    for (const { id } of lists.flatMap(({ list }) => (list ? itemsOf(list) : []))) requireRead(id);
+    const items = lists.flatMap(({ list, aspects }) =>
+        list && aspects.length > 0 ? [{ edl_id: list.id, aspects }] : [],
+    );
     if (items.length === 0)
         throw new RpcError({
             code: "INVALID_INPUT",
             message: "Las piezas elegidas no tienen línea de tiempo.",
             retryable: false,
         });
-    const settings = settingsFor(aspects[0], files);
-    if (items.length === 1 && aspects.length === 1) {
+    const settings = settingsFor(items[0].aspects[0], files);
+    if (items.length === 1 && items[0].aspects.length === 1) {
         await rpc("media.export", { edl_id: items[0].edl_id, settings, final_export: isFinal });
         notify.ok("Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
-        return [];
+        return { rejected: [], batch: null };
     }
     const { jobs, rejected, folders } = await rpc("media.export_batch", {
         name: batchName.trim() || "Lote",
@@ -51,6 +62,5 @@ export async function requestExports({ pieces, aspects, files, batchName }: Want
         final_export: isFinal,
         options: settings,
     });
-    notify.ok(`Lote en marcha: ${count(jobs.length, "exportación", "exportaciones")}`, folders.join("\n"));
-    return rejected;
+    return { rejected, batch: jobs.length > 0 ? { jobs: jobs.map(({ id }) => id), folders } : null };
 }

@@ -29,14 +29,16 @@ export function MediaControls({ open, item, track, kind, overview }: ControlsOf<
     const change = (label: string, what: Framed, field?: string) =>
         open.edit(label, (edl) => withMedia(edl, item.id, what, onlyThis), field && `${item.id} ${field}`);
 
-    const rectangle = (name: "crop" | "placement", label: string, step: string) => {
+    const rectangle = (name: "crop" | "placement", label: string, step: string, without: Framed = {}) => {
         const rect = kind[name];
         return (
             <>
                 <Switch
                     label={label}
                     checked={rect !== null}
-                    onCheckedChange={(isOn) => change(step, { [name]: isOn ? usual[name] : null })}
+                    onCheckedChange={(isOn) =>
+                        change(step, isOn ? { [name]: usual[name] } : { [name]: null, ...without })
+                    }
                 />
                 {rect && (
                     <RectFields
@@ -86,7 +88,8 @@ export function MediaControls({ open, item, track, kind, overview }: ControlsOf<
                         />
                     )}
                     {rectangle("crop", "Recortar la imagen", "Recorte")}
-                    {rectangle("placement", "En un recuadro", "Colocación")}
+                    {/* Over the whole picture a circle would leave its corners black. */}
+                    {rectangle("placement", "En un recuadro", "Colocación", { shape: "RECTANGLE" })}
                     <Select
                         label="Contorno"
                         options={optionsOf(shapes)}

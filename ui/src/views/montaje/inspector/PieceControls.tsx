@@ -1,4 +1,3 @@
-import { useEffect, useRef } from "react";
 import type { AudioProcessing, EditDecisionList } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { notify } from "../../../hooks/notify";
@@ -7,13 +6,12 @@ import { Button } from "../../../kit/Button";
 import { Range, Select } from "../../../kit/Field";
 import { Switch } from "../../../kit/Toggle";
 import { optionsOf } from "../../../labels/codes";
+import { tellStep } from "../editing/useStepNotice";
 import { type Fit, fitNames, fitOfPiece, withFit } from "../list/fit";
 import type { InspectorProps } from "./props";
 import { SubtitleLook } from "./TextControls";
 
 const percent = (value: number) => `${Math.round(value * 100)} %`;
-
-const SUBTITLES = "Generar subtítulos";
 
 const subtitlesOf = ({ tracks }: EditDecisionList) =>
     tracks.flatMap(({ items }) => items).filter(({ kind }) => kind.type === "SUBTITLE").length;
@@ -27,23 +25,20 @@ export function PieceControls({ open, overview }: InspectorProps) {
     const zoom = useAction(() =>
         replace("Zoom automático", () => rpc("media.edl_auto_zoom", { edl_id: list.id })),
     );
-    const latest = useRef(open);
-    useEffect(() => {
-        latest.current = open;
-    });
     const subtitle = useAction(async () => {
         const replaced = subtitlesOf(list);
-        await replace(SUBTITLES, () => rpc("media.edl_subtitles", { edl_id: list.id }));
-        notify.ok(
-            "Subtítulos generados",
-            replaced > 0
-                ? `${replaced === 1 ? "Sustituyen al que había" : `Sustituyen a los ${replaced} que había`}, con lo que se hubiera corregido en ellos.`
-                : undefined,
-            {
-                label: "Deshacer",
-                run: () => latest.current.undoLabel === SUBTITLES && latest.current.undo?.(),
-            },
+        const step = await replace("Generar subtítulos", () =>
+            rpc("media.edl_subtitles", { edl_id: list.id }),
         );
+        if (step === null) return notify.info("Los subtítulos ya eran estos");
+        tellStep({
+            step,
+            title: "Subtítulos generados",
+            body:
+                replaced > 0
+                    ? `${replaced === 1 ? "Sustituyen al que había" : `Sustituyen a los ${replaced} que había`}, con lo que se hubiera corregido en ellos.`
+                    : undefined,
+        });
     });
     const fit = fitOfPiece(list, overview.session);
     const hasClicks = overview.session.tracks.some(({ kind }) => kind === "CLICKS");

@@ -3,6 +3,7 @@ import type { EdlItem, EdlTrack, Word } from "../../../api/contracts";
 import { cutsOf, move, switched, trim } from "./arrange";
 import { cut, insertGap, type List, split } from "./edits";
 import { heardIn } from "./heard";
+import { withReturned } from "./returned";
 
 const MS = 1e6;
 const WORDS = 400;
@@ -127,4 +128,21 @@ test("with a stretch that is switched off goes what is said there, and comes bac
         "p7 p8 p9",
         "p10 p11 p12 p13 p14",
     ]);
+});
+
+test("speech that is brought back has its subtitles again, and none twice", () => {
+    const edl = piece();
+    const speech = edl.tracks[1].items[0];
+    const end = speech.timeline.end_ns;
+    const shorter = trim(edl, speech, "end", end - 20 * LENGTH * MS, end);
+    const back = (list: List) => trim(list, list.tracks[1].items[0], "end", end, end);
+    const saidIn = (list: List) =>
+        list.tracks[2].items.flatMap(({ kind }) => (kind.type === "SUBTITLE" ? kind.text.split(/\s+/) : []));
+    const whole = withReturned(shorter, back(shorter), talk);
+    expect(saidIn(whole)).toEqual(saidIn(edl));
+    expectTrue(whole, "brought back");
+    expect(withReturned(edl, edl, talk)).toBe(edl);
+    // Who wants none gets none.
+    const bare = { ...shorter, tracks: shorter.tracks.slice(0, 2) };
+    expect(withReturned(bare, back(bare), talk).tracks).toHaveLength(2);
 });

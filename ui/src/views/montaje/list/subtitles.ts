@@ -21,10 +21,10 @@ function writtenWords(text: string): Written[] {
     );
 }
 
-const lengthOf = (text: string) => [...text].length;
+export const lengthOf = (text: string) => [...text].length;
 
 // In one line or two, if none has to be longer than the longest; else in those in which they stood.
-function inLines(words: Written[], longest: number) {
+export function inLines(words: Written[], longest: number) {
     const texts = words.map(({ text }) => text);
     if (lengthOf(texts.join(" ")) <= longest) return texts.join(" ");
     // Two lines about equally long.

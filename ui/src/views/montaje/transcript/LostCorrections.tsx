@@ -22,7 +22,7 @@ export function LostCorrections({ transcript, onCorrect }: Props) {
         <Notice
             tone="warn"
             title={`${count(others.length + 1, "corrección no ha encontrado", "correcciones no han encontrado")} su sitio en la nueva transcripción`}
-            body={`En ${clock(start)} habías escrito «${corrected}»${heard && ` donde se había oído «${heard}»`}.`}
+            body={`En ${clock(start)} habías escrito «${corrected}»${heard && heard !== corrected ? ` donde se había oído «${heard}»` : ""}.`}
             action={
                 <div className="vm-row">
                     {sentence && (

@@ -83,13 +83,17 @@ export function NoTranscript({ overview: { session }, processing, isSilent }: Pr
             icon="text"
             title={isSilent ? "No se ha oído ninguna palabra" : "Esta sesión aún no tiene transcripción"}
             body={
-                step?.state === "FAILED" && step.message && !isSilent ? (
-                    <Advice>{step.message}</Advice>
-                ) : isSilent ? (
-                    "Comprueba que la grabación tiene sonido. Si se oye a alguien, vuelve a transcribirla."
-                ) : (
-                    "Con ella puedes cortar leyendo, subtitular y buscar clips."
-                )
+                <>
+                    {step?.state === "FAILED" && step.message && !isSilent ? (
+                        <Advice>{step.message}</Advice>
+                    ) : isSilent ? (
+                        "Comprueba que la grabación tiene sonido. Si se oye a alguien, vuelve a transcribirla."
+                    ) : (
+                        "Con ella puedes cortar leyendo, subtitular y buscar clips."
+                    )}
+                    {isInCloud &&
+                        ` «Transcribir» envía el sonido de la grabación a ${mode.data?.cloud_host}; «Transcribir en este equipo», a nadie.`}
+                </>
             }
             action={
                 <>

@@ -1,5 +1,11 @@
+import { useState } from "react";
 import type { TimecodedTranscript } from "../../../api/contracts";
+import { rpc } from "../../../api/rpc";
+import { History } from "../../../features/versions/History";
+import { Button } from "../../../kit/Button";
+import { Dialog } from "../../../kit/Dialog";
 import { count } from "../../../kit/format";
+import { correctionsOf } from "./corrections";
 
 const engines: Record<string, string> = {
     "whisper.cpp": "Transcrita en este equipo",
@@ -18,17 +24,53 @@ function languageOf(code: string) {
     }
 }
 
-// Where the text comes from.
-export function Origin({ transcript: { engine, language, segments } }: { transcript: TimecodedTranscript }) {
+// A poor model may have taken the place of a good text.
+function Versions({ session, id }: { session: string; id: string }) {
+    const [isOpen, setIsOpen] = useState(false);
+    const close = () => setIsOpen(false);
+    async function restore(version: number) {
+        await correctionsOf(session).saver.flush();
+        await rpc("analysis.transcript_restore", { session_id: session, version });
+        close();
+    }
     return (
-        <p className="transcript__about muted">
-            {[
-                engines[engine] ?? engine,
-                `Idioma: ${languageOf(language)}`,
-                count(segments.length, "frase", "frases"),
-            ]
-                .filter(Boolean)
-                .join(" · ")}
-        </p>
+        <>
+            <Button size="sm" variant="ghost" icon="history" onClick={() => setIsOpen(true)}>
+                Versiones
+            </Button>
+            <Dialog open={isOpen} wide title="Versiones de la transcripción" onClose={close}>
+                <div className="montaje__versions">
+                    <History
+                        kind="transcript"
+                        id={id}
+                        empty="Aún no hay versiones anteriores. Al corregir el texto o volver a transcribir se guarda el de antes."
+                        isLong
+                        restore={restore}
+                    />
+                </div>
+            </Dialog>
+        </>
+    );
+}
+
+// Where the text comes from, and what it was before.
+export function Origin({
+    transcript: { id, session_id: session, engine, language, segments },
+}: {
+    transcript: TimecodedTranscript;
+}) {
+    return (
+        <div className="transcript__about vm-row muted">
+            <p>
+                {[
+                    engines[engine] ?? engine,
+                    `Idioma: ${languageOf(language)}`,
+                    count(segments.length, "frase", "frases"),
+                ]
+                    .filter(Boolean)
+                    .join(" · ")}
+            </p>
+            <Versions session={session} id={id} />
+        </div>
     );
 }

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type {
     SessionOverview,
     TimecodedTranscript,
@@ -6,9 +6,12 @@ import type {
     TranscriptSegment,
 } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
+import { noteCorrected, noteCut } from "../../../features/behind/behind";
 import { useCommands } from "../../../hooks/commands";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
+import { useAddress } from "../../../hooks/useAddress";
+import { useNotice } from "../../../hooks/useNotice";
 import { useStable } from "../../../hooks/useStable";
 import type { PlayerControl } from "../../../kit/playerControl";
 import { SaveMark } from "../../../kit/SaveMark";
@@ -23,7 +26,7 @@ import { useCorrections } from "./corrections";
 import { textKeys } from "./keys";
 import { LostCorrections } from "./LostCorrections";
 import { Origin } from "./Origin";
-import { piecesTooOf } from "./piecesToo";
+import { usePiecesToo } from "./piecesToo";
 import { type RowActions, SentenceRow } from "./SentenceRow";
 import { useSteps } from "./steps";
 import { useChoice } from "./useChoice";
@@ -32,7 +35,7 @@ import { useCutting } from "./useCutting";
 import { useEdgeDrag } from "./useEdgeDrag";
 import { usePointer } from "./usePointer";
 import { useSpokenWord } from "./useSpokenWord";
-import { layOut, type Selection, type Sentence } from "./words";
+import { layOut, type Selection, type Sentence, wordAt } from "./words";
 
 type Props = {
     overview: SessionOverview;
@@ -60,9 +63,11 @@ export function Text({ overview, transcript: latest, player, processing }: Props
     const transcript = useSteadyTranscript(latest, editing);
     const { show } = useShown();
     const steps = useSteps(session.id);
-    const pieces = piecesTooOf(session.id);
-    const lookAt = (piece: string) => show({ tab: "editor", piece });
-    const tellCut = (ranges: TimeRange[], what: string) => void pieces.cut(ranges, what, lookAt);
+    usePiecesToo(session.id, (piece) => show({ tab: "editor", piece }));
+    function tellCut(ranges: TimeRange[], what: string) {
+        noteCut(session.id, ranges, what);
+        notify.ok("Cortado", what);
+    }
     const cuts = useCuts(overview, steps, tellCut);
     useCommands(commands, {
         undo: steps.done.length > 0 && (() => say(`Deshecho: ${steps.undo()}`)),
@@ -77,12 +82,37 @@ export function Text({ overview, transcript: latest, player, processing }: Props
     const choice = useChoice(reading, cuts, drag, spoken);
     const { selection, words: chosen, cut } = choice;
 
+    const address = useAddress("montaje");
+    const moment = address.get("momento");
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link that was followed
+    useEffect(() => {
+        if (moment === null) return;
+        // What was rounded leads to its word, not to the one before.
+        const word = wordAt(reading.words, Number(moment) * 1e9 + 50e6);
+        choice.goTo(word);
+        list.current?.show(reading.sentenceOf(word), "start");
+        address.put({ momento: null }, { replace: true });
+    }, [moment]);
+
+    const [isClipMade, setIsClipMade] = useState(false);
+    if (isClipMade && chosen) setIsClipMade(false);
     const makeClip = useAction(async () => {
         if (!chosen) return;
         await rpc("analysis.candidate_add", { session_id: session.id, range: chosen.range });
         choice.select(null);
-        notify.ok("Clip añadido", undefined, { label: "Ver", run: () => show({ tab: "propuestas" }) });
+        setIsClipMade(true);
     });
+    // Until he goes to see it, or goes on with something else.
+    useNotice(
+        `clip añadido ${session.id}`,
+        isClipMade
+            ? {
+                  tone: "ok",
+                  title: "Clip añadido",
+                  action: { label: "Ver", run: () => show({ tab: "propuestas" }) },
+              }
+            : null,
+    );
 
     const focusText = () => area.current?.querySelector<HTMLElement>(".vm-virtual")?.focus();
     const cutting = useCutting(cuts, choice, tellCut, focusText);
@@ -108,7 +138,7 @@ export function Text({ overview, transcript: latest, player, processing }: Props
         corrections.correct(sentence, text);
         corrections.saver
             .flush()
-            .then(() => pieces.corrected(sentence.id, lookAt))
+            .then(() => noteCorrected(session.id, sentence.id))
             // It is tried again, and told beside the text.
             .catch(() => {});
     }

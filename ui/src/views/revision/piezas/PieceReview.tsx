@@ -1,5 +1,6 @@
 import type { ReactNode, RefObject } from "react";
 import type { PieceReview as Review } from "../../../api/contracts";
+import { Behind } from "../../../features/behind/Behind";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
 import { useEndReason } from "../../../features/review/endedApprovals";
 import { PieceFindings } from "../../../features/review/PieceFindings";
@@ -77,6 +78,7 @@ export function PieceReview({ id }: { id: string }) {
                                 recovery={waysOutOf(known)}
                             />
                         )}
+                        {piece.data && <Behind session={piece.data.session_id} pieces={[id]} />}
                         <Panel
                             title="Limitaciones de esta revisión"
                             actions={<CheckSources claims={known.claims} />}
