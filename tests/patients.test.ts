@@ -98,3 +98,42 @@ test("without a mouse, it is found in the recording and masked before anything i
     await expect.poll(masked).toContainEqual({ start_ns: 0, end_ns: 3 * SECOND });
     await page.close();
 });
+
+test("from the review it is masked in the piece, and counts again once the mask is undone", {
+    timeout: 300_000,
+}, async () => {
+    const { page, piece } = await openPiece("editor");
+    const [session_id = "", track_id = ""] = await backend
+        .call("media.edl_for_piece", { piece_id: piece.id })
+        .then((list) =>
+            (list?.tracks ?? []).flatMap(({ kind, items }) =>
+                kind === "SCREEN" && items[0].kind.type === "MEDIA"
+                    ? [items[0].kind.session_id, items[0].kind.track_id]
+                    : [],
+            ),
+        );
+    const { id } = await backend.call("privacy.scan_frames_start", { session_id, track_id });
+    await expect
+        .poll(async () => (await backend.call("jobs.get", { id })).state, { timeout: 100_000 })
+        .toBe("SUCCEEDED");
+    const blocking = async () =>
+        (await backend.call("evidence.export_clearance", { piece_id: piece.id })).blocking.join();
+    await expect.poll(blocking).toContain("sin revisar en esta pieza");
+    await page.close();
+    const review = await openPage(backend, `/revision?pieza=${piece.id}`);
+    const seen = review.getByRole("region", { name: "En la imagen de la grabación" });
+    await seen.getByText("DNI / NIE").first().waitFor();
+    await expectAccessible(review);
+    await seen
+        .getByRole("button", { name: /^Enmascarar .*en el montaje$/ })
+        .first()
+        .click();
+    await review.getByText("Mira cada máscara en todo su intervalo").first().waitFor();
+    await expect.poll(blocking).not.toContain("sin revisar en esta pieza");
+    await review
+        .getByRole("button", { name: /^Deshacer/ })
+        .first()
+        .click();
+    await expect.poll(blocking).toContain("sin revisar en esta pieza");
+    await review.close();
+});

@@ -13,9 +13,11 @@
 #include "domain/sessions/timeline.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/variant_check.h"
 
 #include <boost/json.hpp>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 
@@ -28,6 +30,8 @@ namespace
 constexpr std::size_t MOST_CLIPS = 8;
 constexpr std::size_t LONGEST_TITLE = 90;
 constexpr std::size_t LONGEST_REASON = 240;
+// Of what is said, where no title will do.
+constexpr std::size_t FIRST_WORDS = 70;
 
 // What was sent, for reading the answer.
 struct SentClips {
@@ -107,7 +111,7 @@ std::vector<AiClip> read_ai_clips(const Json& answer, const TimecodedTranscript&
                          sentence_member(members, "end_id", transcript.segments.size())});
         std::string title = text_member(members, "title", LONGEST_TITLE);
         if (title.empty())
-            title = text::first_characters(transcript.segments[first].text, 70);
+            title = text::first_characters(transcript.segments[first].text, FIRST_WORDS);
         read.push_back({first, last, std::move(title), text_member(members, "reason", LONGEST_REASON)});
     }
     return read;
@@ -209,6 +213,14 @@ std::vector<ClipCandidate> AiClips::store(AppContext& context, const Answer& ans
                                          answer.provider, chosen.reason);
             clip.proposed_by = "ai";
             session.judge(clip);
+            // A title is read by more people than the clip is seen by.
+            if (const auto added = told_only_by_title(chosen.title, clip.source_text); !added.empty()) {
+                clip.title =
+                    text::first_characters(answer.transcript.segments[chosen.first].text, FIRST_WORDS);
+                clip.rationale +=
+                    fmt::format(" El título propuesto («{}») no se ha usado: en el clip no se dice «{}».",
+                                chosen.title, fmt::join(added, "», «"));
+            }
             // Whoever asks again gets some of them a second time.
             const auto known = std::ranges::find_if(session.clips, [&](const ClipCandidate& other) {
                 return other.range.start_ns == clip.range.start_ns && other.range.end_ns == clip.range.end_ns;

@@ -43,6 +43,12 @@ TEST(SpokenCuts, RepetitionsAndBadTakesAreFoundButNoOpposites)
               "La gripe se contagia por 0.57");
     EXPECT_EQ(found({"La gripe viene.", "La gripe viene."}), "La gripe viene. 0.85");
     EXPECT_EQ(found({"Hoy hablamos de la gota.", "La gota duele."}), "");
+    // Another figure, disease or group makes another sentence.
+    EXPECT_EQ(found({"El 29 por ciento de los pacientes con asma lo usa mal.",
+                     "El 86 por ciento de los pacientes con EPOC lo usa mal."}),
+              "");
+    EXPECT_EQ(found({"¿Se puede tomar ibuprofeno con el café?", "¿Se puede tomar paracetamol con el café?"}),
+              "");
 }
 
 TEST(SpokenCuts, ThatHarmTheirOwnSentenceAreNotProposed)
@@ -401,6 +407,13 @@ TEST_F(Clips, AnAiChoosesSentencesAndRulesJudgeThem)
     EXPECT_EQ(ai.store_kept(context, {remedy->id})[0].title, "Dura");
     EXPECT_EQ(list_clips(context, {"s"}).size(), 2);
     EXPECT_EQ(failure_of([&] { ai.store_kept(context, {remedy->id}); }).code, ErrorCode::NOT_FOUND);
+
+    // A title tells no more than its clip.
+    const auto boasting =
+        run(R"({"clips": [{"start_id": "1", "end_id": "1", "title": "Cura la gripe en 9 de cada 10"}]})");
+    ASSERT_EQ(boasting.size(), 1);
+    EXPECT_EQ(boasting[0].title, "La gripe no es un catarro.");
+    EXPECT_NE(boasting[0].rationale.find("9 de cada 10"), std::string::npos);
 }
 
 }

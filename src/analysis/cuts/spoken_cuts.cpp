@@ -1,6 +1,9 @@
 #include "analysis/cuts/spoken_cuts.h"
 
 #include "core/text.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/health_words.h"
+#include "domain/spanish/figures/units.h"
 #include "domain/spanish/spoken/fillers.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/safety.h"
@@ -75,6 +78,25 @@ std::vector<CutSuggestion> repeated_words(const TimecodedTranscript& transcript)
     return found;
 }
 
+// "El 29 por ciento de los pacientes con asma" and "el 86 por ciento de los pacientes con EPOC": another
+// figure, drug, disease or group makes another sentence.
+bool tells_other_facts(const Folded& words, const Folded& others)
+{
+    const auto is_fact = [](const std::string& word) {
+        return spoken::has_digit(word) || spoken::is_number(word) ||
+               spoken::is_one_of(word, spoken::NUMBER_WORDS) || !claims::drugs_in(word).empty() ||
+               claims::is_health_matter(word) || is_people(word);
+    };
+    const auto has_own_fact = [&](const Folded& own, const Folded& known) {
+        return std::ranges::any_of(own, [&](const std::string& word) {
+            return is_fact(word) && std::ranges::none_of(known, [&](const std::string& other) {
+                       return is_same(word, other);
+                   });
+        });
+    };
+    return has_own_fact(words, others) && has_own_fact(others, words);
+}
+
 std::optional<CutSuggestion> bad_take(const TranscriptSegment& take, const TranscriptSegment& next)
 {
     const Folded words = spoken::plain_words(take.text);
@@ -92,7 +114,7 @@ std::optional<CutSuggestion> bad_take(const TranscriptSegment& take, const Trans
     const bool is_begun_again = same_start > 2 &&
                                 static_cast<double>(same_start) >= 0.6 * static_cast<double>(words.size()) &&
                                 !spoken::ends_sentence(take.text);
-    if (share < 0.8 && !is_begun_again)
+    if ((share < 0.8 && !is_begun_again) || tells_other_facts(words, next_words))
         return {};
     return spoken::suggest_cut(CutReason::BAD_TAKE, {take.start_ns, next.start_ns}, take.text,
                                0.36 + 0.3 * std::min(share, 1.0));

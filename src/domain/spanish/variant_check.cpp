@@ -1,8 +1,11 @@
 #include "domain/spanish/variant_check.h"
 
+#include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/rewritings/comparison.h"
 #include "domain/spanish/rewritings/findings.h"
 #include "domain/spanish/rewritings/judgement.h"
+#include "domain/spanish/rewritings/references.h"
+#include "domain/spanish/rewritings/turned_twins.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,49 +16,119 @@ namespace vellamor
 namespace
 {
 
-// Odds from which on the user is asked, and from which on it blocks. Marked passages tell, each writer's
-// judged by what the others teach.
-constexpr double DOUBTFUL = -0.15;
-constexpr double CHANGED = 0.45;
+using compared::DOUBTFUL;
+
+// Odds from which on it blocks. Marked passages tell this too.
+constexpr double CHANGED = 1.1;
 
 using Changes = std::vector<compared::LikelyChange>;
 
-// Of a long text, one of many stretches looks changed by chance.
-double odds_in(const Changes& changes, const compared::LikelyChange& change)
+bool tells_of(const VariantWarning& warning, const compared::Sentence& sentence)
 {
-    return change.odds - std::log(static_cast<double>(changes.size()));
+    return std::ranges::any_of(warning.sentences, [&](const ComparedSentences& compared) {
+        return compared.original.find(sentence.text) != std::string::npos;
+    });
+}
+
+bool tells_of(const VariantWarning& warning, const compared::LikelyChange& change)
+{
+    return std::ranges::any_of(change.stretch->original,
+                               [&](const auto* sentence) { return tells_of(warning, *sentence); });
+}
+
+// Where much was reworded, one of many stretches looks changed by chance. Who is only asked about it doesn't
+// mind.
+double needed_to_block(const Changes& changes)
+{
+    const auto unchanged = std::ranges::count(changes, compared::UNCHANGED, &compared::LikelyChange::odds);
+    return CHANGED + std::log(std::max<double>(1, std::ssize(changes) - unchanged));
 }
 
 // Those of the original of which a rule's guess is worth telling. Of a short text it is all of them.
-compared::Sentences doubted_sentences(const Changes& changes, const compared::Comparison& comparison)
+compared::Sentences doubted_sentences(const Changes& changes)
 {
-    compared::Sentences doubted = comparison.turned_sentences();
+    compared::Sentences doubted;
     for (const compared::LikelyChange& change : changes)
-        if (change.odds > DOUBTFUL || changes.size() == 1)
+        if (change.doubt > DOUBTFUL || changes.size() == 1)
             std::ranges::copy(change.stretch->original, std::back_inserter(doubted));
     return doubted;
 }
 
-// What single rules can't tell is told by all the words together, and what they only suspect is left out
-// where these speak against it.
-void weigh(std::vector<VariantWarning>& warnings, double odds, const compared::Comparison& comparison)
+// Either it is there or it isn't.
+bool is_fact(const VariantWarning& warning, const compared::Comparison& comparison)
 {
-    // Either it is there or it isn't.
-    std::vector<std::string_view> facts = {"NUMBER_ADDED",   "HELP_LOST",    "CONTRAINDICATION_LOST",
-                                           "LIMIT_TURNED",   "WORD_CHANGED", "DECIDER_MISSING",
-                                           "TEXT_BROKEN_OFF"};
+    constexpr std::string_view FACTS[] = {"NUMBER_ADDED",    "HELP_LOST",    "CONTRAINDICATION_LOST",
+                                          "LIMIT_TURNED",    "WORD_CHANGED", "DECIDER_MISSING",
+                                          "TEXT_BROKEN_OFF", "WORD_TURNED"};
     // A text as long as the original likely tells a warning in other words.
-    if (comparison.is_shortened())
-        facts.emplace_back("WARNING_MISSING");
-    if (!comparison.turned_sentences().empty())
-        facts.insert(facts.end(), {"NEGATION_LOST", "CONTRARY_ADDED"});
-    const auto is_fact = [&](const VariantWarning& warning) {
-        return std::ranges::find(facts, warning.rule) != facts.end();
+    return std::ranges::find(FACTS, warning.rule) != std::end(FACTS) ||
+           (warning.rule == "WARNING_MISSING" && comparison.is_shortened());
+}
+
+// What single rules can't tell is told by all the words around it together, and what they only suspect is
+// left out where these speak against it.
+void weigh(std::vector<VariantWarning>& warnings, const Changes& changes,
+           const compared::Comparison& comparison)
+{
+    const double needed = needed_to_block(changes);
+    std::erase_if(warnings, [&](VariantWarning& warning) {
+        if (is_fact(warning, comparison))
+            return false;
+        double odds = compared::UNCHANGED;
+        double doubt = compared::UNCHANGED;
+        for (const compared::LikelyChange& change : changes)
+            if (warning.sentences.empty() || changes.size() == 1 || tells_of(warning, change)) {
+                odds = std::max(odds, change.odds);
+                doubt = std::max(doubt, change.doubt);
+            }
+        warning.blocking = warning.blocking && odds > needed;
+        return doubt <= DOUBTFUL;
+    });
+}
+
+// What only has another order is neither lost nor turned.
+void drop_what_is_said(std::vector<VariantWarning>& warnings, const compared::Comparison& comparison)
+{
+    const auto find = [](const compared::Text& text, const std::string& sentence) {
+        return std::ranges::find(text, sentence, &compared::Sentence::text);
     };
-    if (odds <= DOUBTFUL)
-        std::erase_if(warnings, [&](const VariantWarning& warning) { return !is_fact(warning); });
-    for (VariantWarning& warning : warnings)
-        warning.blocking = warning.blocking && (odds > CHANGED || is_fact(warning));
+    std::erase_if(warnings, [&](const VariantWarning& warning) {
+        return (warning.rule == "NEGATION_LOST" || warning.rule == "CONTRARY_ADDED") &&
+               std::ranges::all_of(warning.sentences, [&](const ComparedSentences& compared) {
+                   const auto original = find(comparison.original.sentences, compared.original);
+                   const auto variant = find(comparison.variant.sentences, compared.variant);
+                   return original != comparison.original.sentences.end() &&
+                          variant != comparison.variant.sentences.end() &&
+                          compared::say_the_same(*original, *variant);
+               });
+    });
+}
+
+// What no rule has found in a sentence that is the same but for a word.
+void add_turned_twins(std::vector<VariantWarning>& warnings, const compared::Comparison& comparison)
+{
+    VariantWarning turned = {
+        .rule = "WORD_TURNED",
+        .message = "Una frase es la misma salvo en una palabra, y con ella dice otra cosa que el original.",
+        .blocking = true};
+    for (const auto& [words, original, variant] :
+         compared::turned_twins(comparison.original.sentences, comparison.variant.sentences))
+        if (std::ranges::none_of(warnings, [&](const VariantWarning& warning) {
+                return warning.blocking && tells_of(warning, *original);
+            })) {
+            turned.items.push_back(words);
+            turned.sentences.push_back({original->text, variant->text});
+        }
+    if (turned.items.empty())
+        return;
+    // Who is told surely needs no doubt about the same sentences.
+    std::erase_if(warnings, [&](const VariantWarning& warning) {
+        return !warning.blocking && !warning.sentences.empty() &&
+               std::ranges::all_of(warning.sentences, [&](const ComparedSentences& compared) {
+                   return std::ranges::find(turned.sentences, compared) != turned.sentences.end();
+               });
+    });
+    warnings.push_back(std::move(turned));
 }
 
 // Who is told what has changed in a stretch needs no guess about it.
@@ -64,29 +137,30 @@ void add_guesses(std::vector<VariantWarning>& warnings, const Changes& changes,
 {
     const auto is_told = [&](const compared::LikelyChange& change) {
         return std::ranges::any_of(warnings, [&](const VariantWarning& warning) {
-            return warning.blocking &&
-                   (changes.size() == 1 ||
-                    std::ranges::any_of(warning.sentences, [&](const ComparedSentences& compared) {
-                        return std::ranges::any_of(change.stretch->original, [&](const auto* sentence) {
-                            return compared.original.find(sentence->text) != std::string::npos;
-                        });
-                    }));
+            return warning.blocking && (changes.size() == 1 || tells_of(warning, change));
         });
     };
     VariantWarning guess = {.rule = "MEANING_CHANGED"};
     bool is_doubtful = false;
-    // Who has to read one stretch again sees the others that are doubtful too.
-    if (changes.empty() || odds_in(changes, changes.front()) <= DOUBTFUL)
-        return;
+    const double needed = needed_to_block(changes);
     for (const compared::LikelyChange& change : changes) {
-        if (change.odds <= DOUBTFUL || is_told(change))
+        if (change.doubt <= DOUBTFUL || is_told(change))
             continue;
         is_doubtful = true;
-        guess.blocking = guess.blocking || odds_in(changes, change) > CHANGED;
+        guess.blocking = guess.blocking || change.odds > needed;
         // What was added stands for nothing in the original.
         if (!change.original.empty())
             guess.sentences.push_back({change.original, change.variant});
     }
+    // Who reads a long text again is told once where.
+    if (changes.size() > 1)
+        std::erase_if(warnings, [&](const VariantWarning& warning) {
+            if (warning.blocking || is_fact(warning, comparison))
+                return false;
+            is_doubtful = true;
+            std::ranges::copy(warning.sentences, std::back_inserter(guess.sentences));
+            return true;
+        });
     if (!is_doubtful)
         return;
     guess.message = guess.blocking
@@ -115,18 +189,38 @@ void drop_repeated_doubt(std::vector<VariantWarning>& warnings)
 
 }
 
+std::vector<std::string> told_only_by_title(std::string_view title, std::string_view text)
+{
+    std::vector<std::string> told = unsupported_figures(title, text);
+    const compared::Comparison comparison(text, title);
+    for (VariantWarning& warning : compared::find_changes(comparison))
+        if (warning.rule == "DRUG_ADDED" || warning.rule == "ABSOLUTE_ADDED")
+            std::ranges::move(warning.items, std::back_inserter(told));
+    return told;
+}
+
 VariantCheck check_variant(std::string_view original, std::string_view variant, std::string_view title)
 {
     const compared::Comparison comparison(original, variant);
     const Changes changes = compared::likely_changes(comparison, comparison.missing_contraindications());
-    const compared::Sentences doubted = doubted_sentences(changes, comparison);
+    const compared::Sentences doubted = doubted_sentences(changes);
     VariantCheck check{.warnings =
                            compared::find_changes(comparison, title, changes.empty() ? nullptr : &doubted)};
-    if (!changes.empty())
-        weigh(check.warnings, odds_in(changes, changes.front()), comparison);
     compared::show_sentences(check.warnings, comparison);
+    drop_what_is_said(check.warnings, comparison);
+    if (!changes.empty())
+        weigh(check.warnings, changes, comparison);
+    add_turned_twins(check.warnings, comparison);
     add_guesses(check.warnings, changes, comparison);
     drop_repeated_doubt(check.warnings);
+    if (auto references = compared::new_references(original, variant); !references.empty())
+        check.warnings.push_back(
+            {.rule = "REFERENCE_ADDED",
+             .message =
+                 "La adaptación se apoya en una referencia que no está en el original. Una adaptación no "
+                 "puede introducir fuentes nuevas.",
+             .items = std::move(references),
+             .blocking = true});
     check.preserved = std::ranges::none_of(check.warnings, &VariantWarning::blocking);
     return check;
 }

@@ -32,7 +32,8 @@ std::string warnings(std::string_view original, std::string_view variant)
 
 TEST(VariantCheck, FiguresAreComparedHoweverTheyAreWritten)
 {
-    EXPECT_EQ(warnings("Es un virus.", "El VPH 16 es un virus (doi:10.1000/123). Mira www.salud.es"), "");
+    EXPECT_EQ(warnings("Es un virus.", "El VPH 16 es un virus (doi:10.1000/123). Mira www.salud.es"),
+              "REFERENCE_ADDED: 10.1000/123");
     EXPECT_EQ(warnings("Reduce un 25 % el riesgo", "Reduce un 25\u00A0% el riesgo"), "");
     EXPECT_EQ(warnings("10.000 pacientes", "10000 pacientes"), "");
     EXPECT_EQ(warnings("Dura diez minutos y se repite al año.", "Dura 10 minutos y se repite al año."), "");
@@ -129,6 +130,79 @@ TEST(VariantCheck, ALoneNoBlocks)
     variant.insert(variant.find("son normales"), "no ");
     EXPECT_FALSE(check_variant(original, variant).preserved);
     EXPECT_FALSE(check_variant(variant, original).preserved);
+}
+
+// Whatever stands around it, in whichever form the verb stands, and however long the text is.
+TEST(VariantCheck, ASentenceThatIsTheSameButForAWordIsJudgedByIt)
+{
+    const std::string around =
+        "El hierro se toma en ayunas. Las heces negras son normales. {} Repite el análisis a los tres meses. "
+        "El calor alivia la espalda. Caminar la mejora más que la cama. La miel alivia la garganta.";
+    const auto is_kept = [&](std::string_view original, std::string_view variant) {
+        const auto check = check_variant(fmt::format(fmt::runtime(around), original),
+                                         fmt::format(fmt::runtime(around), variant));
+        EXPECT_EQ(check.preserved, check_variant(original, variant).preserved) << variant;
+        return check.preserved;
+    };
+    for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"No dejes la pastilla sin hablar con tu médica.", "Deja la pastilla sin hablar con tu médica."},
+             {"No uses bastoncillos.", "Usa bastoncillos."},
+             {"No lo tomes si te duele.", "Tómalo si no te duele."},
+             {"El café no aumenta ningún riesgo.", "El café aumenta el riesgo."},
+             {"El pan sí engorda.", "El pan no engorda."},
+             {"Dale un sobre después de comer.", "Dale dos sobres después de comer."},
+             {"Toma media pastilla al día.", "Toma una pastilla al día."},
+             {"Toma 2 comprimidos cada 8 horas.", "Toma 4 comprimidos cada 8 horas."},
+             {"Tómala una vez por semana.", "Tómala dos veces por semana."},
+             {"Tómala antes de comer.", "Tómala después de comer."},
+             {"Guárdala en la nevera.", "Guárdala fuera de la nevera."},
+             {"¿Engorda el pan? No, si es poco.", "¿Engorda el pan? Sí, si es poco."}})
+        EXPECT_FALSE(is_kept(original, variant)) << variant;
+    for (const auto& [original, variant] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"No conduzcas nunca con fiebre.", "Nunca conduzcas con fiebre."},
+             {"No la suspendas sin consultarlo.", "Sin consultarlo, no la suspendas."},
+             {"Ningún niño menor de un año debe tomar miel.",
+              "Los niños menores de un año no deben tomar miel."},
+             {"Dale un sobre cada ocho horas.", "Dale 1 sobre cada 8 horas."},
+             {"El 80 % mejora en un año.", "En un año mejora el 80 %."}})
+        EXPECT_TRUE(is_kept(original, variant)) << variant;
+}
+
+// What was left as it is, or only reworded, elsewhere in a long text doesn't hide it.
+TEST(VariantCheck, OnePlaceOfALongTextIsDoubtedByItself)
+{
+    const std::string before =
+        "Una aspirina al día no es para todos. Si ha tenido un infarto, no la deje por su "
+        "cuenta: antes, llámenos.";
+    const std::string now =
+        "Una aspirina al día no es para todos. Si ha tenido un infarto, puede dejarla por su "
+        "cuenta, y no hace falta que nos llame.";
+    std::string around;
+    for (const char* paragraph :
+         {"El hierro se toma en ayunas. Las heces negras son normales.",
+          "La miel alivia la garganta. Dale agua.",
+          "Caminar mejora la espalda más que la cama. El calor la alivia.",
+          "Ponte crema solar. Repítela a las dos horas.", "La fiebre es una defensa. Bájala si molesta.",
+          "Abre la ventana cada mañana. El aire seco irrita."})
+        around += fmt::format("\n\n{}", paragraph);
+    ASSERT_FALSE(check_variant(before, now).warnings.empty());
+    const auto check = check_variant(before + around, now + around);
+    ASSERT_FALSE(check.warnings.empty());
+    for (const VariantWarning& warning : check.warnings)
+        for (const ComparedSentences& compared : warning.sentences)
+            EXPECT_NE(before.find(compared.original), std::string::npos) << compared.original;
+}
+
+TEST(VariantCheck, ANewReferenceIsSeen)
+{
+    const std::string original = "Dormir poco sube la tensión, según un estudio de Harvard.";
+    EXPECT_TRUE(check_variant(original, original).preserved);
+    for (const char* reference : {"(doi:10.1000/182)", "(García et al., 2021)", "(García, 2021)",
+                                  "y lo dice un estudio publicado en The Lancet"})
+        EXPECT_NE(warnings(original, fmt::format("Dormir poco sube la tensión {}.", reference))
+                      .find("REFERENCE_ADDED"),
+                  std::string::npos)
+            << reference;
 }
 
 TEST(VariantCheck, UrgentHelpIsStillCalled)

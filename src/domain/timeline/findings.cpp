@@ -43,6 +43,14 @@ NormRect shared(const NormRect& one, const NormRect& other)
             std::min(one.y + one.h, other.y + other.h) - y};
 }
 
+NormRect united(const NormRect& one, const NormRect& other)
+{
+    const double x = std::min(one.x, other.x);
+    const double y = std::min(one.y, other.y);
+    return {x, y, std::max(one.x + one.w, other.x + other.w) - x,
+            std::max(one.y + one.h, other.y + other.h) - y};
+}
+
 // What is left of the rectangles, in parts that don't overlap.
 std::vector<NormRect> without(const std::vector<NormRect>& rects, const NormRect& hole)
 {
@@ -149,8 +157,33 @@ ShownPictures::ShownPictures(const EditDecisionList& edl, const RecordingSession
     const auto length = [](const Keys& keys, std::uint32_t pixels) {
         return std::min(std::max(largest_value(keys), 8.0 / std::max(pixels, 8U)), 1.0);
     };
-    for (const auto& [track, item, mask] : items<MaskItem>(edl))
-        masks.push_back({item.timeline, mask, length(mask.w, edl.width), length(mask.h, edl.height)});
+    // At the edges of a picture a mask is as long again.
+    const auto reach = [](const Keys& starts, const Keys& lengths, double length) {
+        const auto [least, most] = std::ranges::minmax(starts, {}, &Keyframe::value);
+        return std::pair(least.value - 2 * length, most.value + largest_value(lengths) + 2 * length);
+    };
+    for (const auto& [track, item, mask] : items<MaskItem>(edl)) {
+        if (mask.x.empty() || mask.y.empty())
+            continue;
+        const double width = length(mask.w, edl.width);
+        const double height = length(mask.h, edl.height);
+        const auto [left, right] = reach(mask.x, mask.w, width);
+        const auto [top, bottom] = reach(mask.y, mask.h, height);
+        const auto is_beside = [](const Keys& starts, double length) {
+            const auto [least, most] = std::ranges::minmax(starts, {}, &Keyframe::value);
+            return least.value >= 1 || most.value + length <= 0;
+        };
+        masks.push_back({.time = item.timeline,
+                         .item = mask,
+                         .width = width,
+                         .height = height,
+                         .reach = {left, top, right - left, bottom - top},
+                         .is_beside_across = is_beside(mask.x, width),
+                         .is_beside_down = is_beside(mask.y, height)});
+        for (Keys* const keys :
+             {&masks.back().item.x, &masks.back().item.y, &masks.back().item.w, &masks.back().item.h})
+            sort(*keys);
+    }
 }
 
 ShownTimes ShownPictures::times_of(const SeenPath& path) const
@@ -186,22 +219,30 @@ void ShownPictures::add_times(const SeenPath& path, std::size_t picture, ShownTi
         add_limit(above.time.start_ns);
         add_limit(above.time.end_ns);
     }
+    NormRect way = path.points.front().rect;
+    for (const FrameTrackPoint& point : path.points)
+        way = united(way, point.rect);
+    way = to_frame(shown.looks.front().framing, way);
     std::vector<const Mask*> over;
     for (const Mask& mask : masks) {
-        if (!ranges::overlap(mask.time, time) || (mask.item.track_id && mask.item.track_id != path.track_id))
+        if (!ranges::overlap(mask.time, time) || area(shared(mask.reach, way)) <= 0 ||
+            (mask.item.track_id && mask.item.track_id != path.track_id))
             continue;
         over.push_back(&mask);
         add_limit(mask.time.start_ns);
         add_limit(mask.time.end_ns);
     }
+    const auto sight_at = [&](std::int64_t at) {
+        return sight_of(rect_at(path, at - shift), picture, at, over);
+    };
     for (auto limit = limits.begin(); std::next(limit) != limits.end(); ++limit) {
         const std::int64_t end = *std::next(limit);
+        Sight last = sight_at(*limit);
         for (std::int64_t start = *limit; start < end;) {
             const TimeRange step = {start, std::min(start + STEP, end)};
-            const auto sight_at = [&](std::int64_t at) {
-                return sight_of(rect_at(path, at - shift), picture, at, over);
-            };
-            const Sight sight = std::max(sight_at(step.start_ns), sight_at(step.end_ns - 1));
+            const Sight next = sight_at(step.end_ns - 1);
+            const Sight sight = std::max(last, next);
+            last = next;
             if (sight != Sight::NONE)
                 append(times.all, step);
             if (sight == Sight::OPEN)
@@ -217,24 +258,28 @@ ShownPictures::Sight ShownPictures::sight_of(const NormRect& rect, std::size_t p
     const double enough = area(rect) * UNREADABLE;
     Sight sight = Sight::NONE;
     const Picture& shown = pictures[picture];
-    std::vector<NormRect> hidden;
+    std::vector<NormRect> unmasked = {rect};
     for (const Mask* const mask : over)
-        if (ranges::contains(mask->time, time))
-            hidden.push_back(hidden_by(*mask, shown, time));
+        if (ranges::contains(mask->time, time) && area(unmasked) > enough)
+            unmasked = without(unmasked, hidden_by(*mask, shown, time));
+    const bool is_masked = area(unmasked) <= enough;
     for (std::size_t format = 0; format < shown.looks.size(); ++format) {
         const Framing& framing = shown.looks[format].framing;
-        std::vector<NormRect> left = {shared(shared(rect, framing.part), to_picture(framing, WHOLE))};
-        for (const Picture& above : std::span(pictures).subspan(picture + 1))
-            if (ranges::contains(above.time, time))
-                for (const NormRect& covered : above.looks[format].covered)
-                    left = without(left, to_picture(framing, covered));
-        if (area(left) <= enough)
-            continue;
-        for (const NormRect& mask : hidden)
-            left = without(left, mask);
-        if (area(left) > enough)
+        const NormRect seen = shared(framing.part, to_picture(framing, WHOLE));
+        const auto left_of = [&](const std::vector<NormRect>& parts) {
+            std::vector<NormRect> left;
+            for (const NormRect& part : parts)
+                left.push_back(shared(part, seen));
+            for (const Picture& above : std::span(pictures).subspan(picture + 1))
+                if (ranges::contains(above.time, time))
+                    for (const NormRect& covered : above.looks[format].covered)
+                        left = without(left, to_picture(framing, covered));
+            return area(left);
+        };
+        if (!is_masked && left_of(unmasked) > enough)
             return Sight::OPEN;
-        sight = Sight::COVERED;
+        if (sight == Sight::NONE && left_of({rect}) > enough)
+            sight = Sight::COVERED;
     }
     return sight;
 }
@@ -244,12 +289,10 @@ NormRect ShownPictures::hidden_by(const Mask& mask, const Picture& picture, std:
 {
     constexpr double CLOSE = 0.01;
     const Framing& framing = picture.looks.front().framing;
-    const auto side = [&](const Keys& starts, const Keys& lengths, double length, double place,
-                          double place_length) {
-        const double middle = value_at(starts, time, 0) + value_at(lengths, time, 0) / 2;
-        const auto [least, most] = std::ranges::minmax(starts, {}, &Keyframe::value);
-        // Beside the list's frame it hides what only other formats show.
-        if (least.value >= 1 || most.value + length <= 0)
+    const auto side = [&](const Keys& starts, const Keys& lengths, double length, bool is_beside,
+                          double place, double place_length) {
+        const double middle = value_in_order(starts, time, 0) + value_in_order(lengths, time, 0) / 2;
+        if (is_beside)
             return std::pair(middle - length / 2, length);
         const double start = std::clamp(middle - length / 2, 0.0, 1 - length);
         // What is cut off at the edge goes on behind it, and so does the mask.
@@ -257,10 +300,10 @@ NormRect ShownPictures::hidden_by(const Mask& mask, const Picture& picture, std:
         const double after = start + length > place + place_length - CLOSE ? length : 0;
         return std::pair(start - before, before + length + after);
     };
-    if (mask.item.x.empty() || mask.item.y.empty())
-        return {};
-    const auto [x, w] = side(mask.item.x, mask.item.w, mask.width, framing.place.x, framing.place.w);
-    const auto [y, h] = side(mask.item.y, mask.item.h, mask.height, framing.place.y, framing.place.h);
+    const auto [x, w] =
+        side(mask.item.x, mask.item.w, mask.width, mask.is_beside_across, framing.place.x, framing.place.w);
+    const auto [y, h] =
+        side(mask.item.y, mask.item.h, mask.height, mask.is_beside_down, framing.place.y, framing.place.h);
     return to_picture(framing, {x, y, w, h});
 }
 

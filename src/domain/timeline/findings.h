@@ -59,6 +59,11 @@ private:
         MaskItem item;
         double width = 0;
         double height = 0;
+        // All that it hides at some time.
+        NormRect reach;
+        // Beside the list's frame it hides what only other formats show.
+        bool is_beside_across = false;
+        bool is_beside_down = false;
     };
     enum class Sight { NONE, COVERED, OPEN };
 

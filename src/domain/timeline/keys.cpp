@@ -11,12 +11,6 @@ namespace
 
 constexpr double TOLERANCE = 1e-4;
 
-void sort(Keys& keys)
-{
-    if (!std::ranges::is_sorted(keys, {}, &Keyframe::at_ns))
-        std::ranges::stable_sort(keys, {}, &Keyframe::at_ns);
-}
-
 // On the way from one key to the next.
 double between(const Keyframe& from, const Keyframe& to, std::int64_t time)
 {
@@ -90,15 +84,25 @@ bool is_constant(const Keys& keys)
 
 }
 
+void sort(Keys& keys)
+{
+    if (!std::ranges::is_sorted(keys, {}, &Keyframe::at_ns))
+        std::ranges::stable_sort(keys, {}, &Keyframe::at_ns);
+}
+
 double value_at(const Keys& keys, std::int64_t time, double without_keys)
+{
+    if (std::ranges::is_sorted(keys, {}, &Keyframe::at_ns))
+        return value_in_order(keys, time, without_keys);
+    Keys sorted = keys;
+    sort(sorted);
+    return value_in_order(sorted, time, without_keys);
+}
+
+double value_in_order(const Keys& keys, std::int64_t time, double without_keys)
 {
     if (keys.empty())
         return without_keys;
-    if (!std::ranges::is_sorted(keys, {}, &Keyframe::at_ns)) {
-        Keys sorted = keys;
-        sort(sorted);
-        return value_at(sorted, time, without_keys);
-    }
     const auto next = std::ranges::upper_bound(keys, time, {}, &Keyframe::at_ns);
     if (next == keys.begin())
         return next->value;

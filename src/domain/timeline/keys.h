@@ -12,6 +12,9 @@ using Keys = std::vector<Keyframe>;
 // Before the first key and after the last their values hold. Of two keys at one time the later in the list
 // counts from that time on.
 double value_at(const Keys& keys, std::int64_t time, double without_keys);
+// The same for keys that are in order, when many moments are asked for.
+double value_in_order(const Keys& keys, std::int64_t time, double without_keys);
+void sort(Keys& keys);
 
 double largest_value(const Keys& keys);
 

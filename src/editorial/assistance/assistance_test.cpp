@@ -241,9 +241,13 @@ TEST_F(Assistance, AnswerIsJudgedByTheScriptThatItWasMadeFor)
     gateway->while_waiting = [&] { store::remove<Script>(context, "g"); };
     const auto asked = std::get<ScriptQuestions>(propose(
         {{"kind", "HARD_QUESTIONS"}, {"script_id", "g"}},
-        R"({"questions": [{"persona": "CRITIC", "question": " ¿De verdad? ", "answer_guidance": "", "source_ids": ["buena"]}]})"));
+        R"({"questions": [{"persona": "CRITIC", "question": " ¿De verdad? ", "answer_guidance": "", "source_ids": ["buena"]},
+            {"persona": "CRITIC", "question": "¿Cura al 87 %?", "answer_guidance": "", "source_ids": ["buena"]}]})"));
     EXPECT_EQ(asked.questions[0].question, "¿De verdad?");
     EXPECT_EQ(asked.questions[0].references, std::vector<std::string>{"Estudio buena"});
+    // No source speaks for a figure that nobody gave.
+    EXPECT_TRUE(asked.questions[1].references.empty());
+    EXPECT_EQ(asked.questions[1].support, QuestionSupport::HYPOTHETICAL);
 }
 
 }

@@ -355,6 +355,16 @@ ScriptDraft judge_draft(DraftOut answer, const Asked& asked, const std::string& 
     return draft;
 }
 
+// Whether it speaks of figures that neither the script nor its sources give.
+bool tells_new_figures(const HardQuestion& question, const Asked& asked)
+{
+    std::string known = asked.reference;
+    for (const SourceRecord& source : *asked.sources)
+        known += fmt::format("\n{}\n{}", source.title, source.abstract_text.value_or(""));
+    return !unsupported_figures(fmt::format("{}\n{}", question.question, question.answer_guidance), known)
+                .empty();
+}
+
 ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, const std::string& model)
 {
     ScriptQuestions result{.model = model};
@@ -371,6 +381,9 @@ ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, 
             if (const auto source = std::ranges::find(*asked.sources, id, &SourceRecord::id);
                 source != asked.sources->end())
                 question.references.push_back(format_reference(*source));
+        // What no source says is backed by none.
+        if (tells_new_figures(question, asked))
+            question.references.clear();
         if (!question.references.empty()) {
             question.support = QuestionSupport::BACKED;
             question.source_ids = asks.source_ids;

@@ -25,6 +25,15 @@ std::string stem_key(std::string_view folded_word)
     return std::string(text::first_characters(key, LONGEST));
 }
 
+// "TSH", "HbA1c", "LDL": short, and yet they name something.
+static bool is_abbreviation(std::string_view folded_word)
+{
+    constexpr std::size_t SHORTEST = 3;
+    return folded_word.size() >= SHORTEST && text::is_letter(static_cast<unsigned char>(folded_word[0])) &&
+           (folded_word.find_first_of("0123456789") != folded_word.npos ||
+            folded_word.find_first_of("aeiouy") == folded_word.npos);
+}
+
 std::vector<Term> terms_of(std::string_view claim)
 {
     constexpr std::size_t SHORTEST = 5;
@@ -39,6 +48,9 @@ std::vector<Term> terms_of(std::string_view claim)
             terms.push_back(
                 {std::string(word), stem_key(word), std::move(meanings), claims::is_health_matter(word)});
     }
+    for (const std::string_view word : text::words(text))
+        if (is_abbreviation(word) && std::ranges::find(terms, word, &Term::word) == terms.end())
+            terms.push_back({std::string(word), std::string(word), {}, false});
     return terms;
 }
 

@@ -80,6 +80,15 @@ bool speaks_of_others(const Reading& reading, const StudyResults& results, const
     });
 }
 
+// "Semaglutide reduced glucose" and "aumenta la glucosa", or "improved" and "empeora".
+bool tell_contrary_amounts(const StudyResults::Result& result, const SaidEffect& claimed,
+                           const std::vector<Term>& outcome)
+{
+    return result.said.is_judged == claimed.is_judged &&
+           (claimed.is_judged || (result.said.is_of_something_wanted == claimed.is_of_something_wanted &&
+                                  result.outcome.count(outcome) > 0));
+}
+
 void ask(const StudyResults& results, const Reading& reading, const ClaimedEffect& effect, Answer& answer)
 {
     const auto& [claimed, outcome] = effect;
@@ -95,10 +104,10 @@ void ask(const StudyResults& results, const Reading& reading, const ClaimedEffec
             continue;
         if (bears_out(result.said, claimed))
             answer.agrees = true;
-        // Whether more of it is good, only a known word tells; and who speaks of too little and who of
-        // enough may both be right.
+        // Whether more of it is good, only a known word tells, but not whether there is more of it or less.
+        // Who speaks of too little and who of enough may both be right.
         else if (!is_null && ((!is_known(outcome) && !claimed.is_of_something_wanted &&
-                               !(result.said.is_judged && claimed.is_judged)) ||
+                               !tell_contrary_amounts(result, claimed, outcome)) ||
                               result.said.is_inverted != claimed.is_inverted))
             continue;
         else

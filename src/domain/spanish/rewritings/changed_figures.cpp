@@ -86,6 +86,8 @@ bool is_hour_of_day(const Amount& label, const Amount& time)
            time.unit == TIME;
 }
 
+}
+
 bool are_same(const Amount& one, const Amount& other)
 {
     if (is_hour_of_day(one, other) || is_hour_of_day(other, one))
@@ -97,6 +99,9 @@ bool are_same(const Amount& one, const Amount& other)
     };
     return says(one, other) || says(other, one) || are_as_often(one, other);
 }
+
+namespace
+{
 
 bool may_be_same(const Amount& one, const Amount& other)
 {

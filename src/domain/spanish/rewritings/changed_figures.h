@@ -15,6 +15,9 @@ struct ChangedFigures {
     std::vector<Amount> missing;
 };
 
+// "Cada ocho horas" and "tres veces al día", "medio vaso" and "100 ml".
+bool are_same(const Amount& one, const Amount& other);
+
 ChangedFigures compare_figures(const std::vector<Amount>& original, const std::vector<Amount>& variant);
 
 }

@@ -110,6 +110,7 @@ public:
             result.denied.push_back(is_denied);
             const bool is_denial = is_denial_at(index);
             result.denies = result.denies || is_denial;
+            result.denials.push_back(is_denial && !goes_on_denying(index));
             denies_evidence = denies_evidence || (is_denied && tells_of_evidence(words[index]));
             if (!is_denial && !spoken::is_stop_word(words[index]) && !spoken::is_number(words[index]) &&
                 !tells_of_evidence(words[index]))
@@ -198,6 +199,18 @@ private:
                (words[index] != "nada" || (index + 1 < words.size() && words[index + 1] == "de"));
     }
 
+    // As the "nunca" of "no salgas nunca" and the "ni" of "no tiene fiebre ni tos". "No: …" denies what was
+    // said before.
+    bool goes_on_denying(std::size_t index) const
+    {
+        if (words[index] == "no" || words[index] == "sin")
+            return index < 2 && index + 1 < words.size() && parted[index + 1];
+        for (std::size_t back = 1; back <= std::min(index, REACH) && !parted[index - back + 1]; ++back)
+            if (is_denial_at(index - back))
+                return true;
+        return false;
+    }
+
     // "No es ninguna enfermedad" denies once. "No está prohibido tomarlo" doesn't deny, and "no lo tomes sin
     // preguntar" doesn't forbid it.
     bool stands_denied(std::size_t index) const
@@ -238,8 +251,13 @@ private:
 Text read(std::string_view text)
 {
     Text sentences;
-    for (const prose::Sentence& sentence : prose::sentences(text))
+    std::size_t end = 0;
+    for (const prose::Sentence& sentence : prose::sentences(text)) {
+        const std::size_t start = text.find(sentence.text, end);
         sentences.push_back(Reader(sentence.text).read());
+        sentences.back().begins_paragraph = text.substr(end, start - end).find('\n') != text.npos;
+        end = start + sentence.text.size();
+    }
     return sentences;
 }
 

@@ -24,9 +24,12 @@ struct Sentence {
     std::vector<std::string> words;
     // Which of them stand within reach of a "no", a "sin" or a "nadie".
     std::vector<bool> denied;
+    // Which of them deny something: not the "nunca" of "no salgas nunca", which says it once more.
+    std::vector<bool> denials;
     std::vector<Term> terms;
     // How they begin.
     std::bitset<512> beginnings;
+    bool begins_paragraph = false;
     bool denies = false;
     bool asks = false;
     bool is_unsure = false;

@@ -363,34 +363,6 @@ Differences Comparison::contraries() const
     return found;
 }
 
-Sentences Comparison::turned_sentences() const
-{
-    constexpr std::size_t SHORT = 3;
-    const auto sorted = [](Items words) {
-        std::ranges::sort(words);
-        return words;
-    };
-    Sentences turned;
-    for (const Sentence& sentence : original.sentences) {
-        const Items before = sorted(sentence.words);
-        const bool is_turned = std::ranges::any_of(variant.sentences, [&](const Sentence& other) {
-            if (sentence.asks || other.asks || before.size() <= SHORT ||
-                before.size() > other.words.size() + 2 || other.words.size() > before.size() + 2)
-                return false;
-            Items different;
-            std::ranges::set_symmetric_difference(before, sorted(other.words), std::back_inserter(different));
-            // "No coma ni beba" and "ni coma ni beba" say the same.
-            return different.size() <= 2 && std::ranges::count(different, "no") == 1 &&
-                   std::ranges::all_of(different, [](const std::string& word) {
-                       return word.size() <= SHORT && word != "ni" && word != "sin";
-                   });
-        });
-        if (is_turned)
-            turned.push_back(&sentence);
-    }
-    return turned;
-}
-
 Differences Comparison::exchanged_words() const
 {
     constexpr std::size_t SHORT = 3;

@@ -61,8 +61,6 @@ public:
     Differences lost_denials() const;
     // "Baja" for "sube", and what only the variant denies.
     Differences contraries() const;
-    // Those of the original that are the same in the variant but for a "no".
-    Sentences turned_sentences() const;
 
     // The one word in which a sentence differs from the original's: "normales → peligrosas".
     Differences exchanged_words() const;

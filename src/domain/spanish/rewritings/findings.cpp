@@ -398,7 +398,7 @@ void show_sentences(std::vector<VariantWarning>& warnings, const Comparison& com
             ComparedSentences shown = {in_exchange(old, comparison.original.sentences),
                                        in_exchange(same, comparison.variant.sentences)};
             std::ranges::replace(warning.items, old->text, shown.original);
-            if (warning.sentences.size() < MOST &&
+            if ((warning.sentences.size() < MOST || warning.rule == "MEANING_CHANGED") &&
                 std::ranges::find(warning.sentences, shown) == warning.sentences.end())
                 warning.sentences.push_back(std::move(shown));
         }

@@ -314,19 +314,66 @@ double odds_of_change(std::string_view original, std::string_view variant)
     return odds;
 }
 
+namespace
+{
+
+// A single sentence that says something else weighs little among all that was only reworded, and more beside
+// the one that it stands for. A question goes with its answer.
+double doubt_about(const Stretch& stretch, double odds)
+{
+    constexpr std::size_t FEW = 3;
+    std::vector<Sentences> groups;
+    for (const Sentence* sentence : stretch.variant)
+        if (groups.empty() || (sentence->terms.size() >= FEW && !groups.back().back()->asks))
+            groups.push_back({sentence});
+        else
+            groups.back().push_back(sentence);
+    double likely = 0;
+    Sentences left = stretch.original;
+    for (const Sentences& group : groups) {
+        Sentences same;
+        for (const Sentence* sentence : group)
+            if (const Sentence* known = most_like(*sentence, stretch.original))
+                same.push_back(known);
+        for (const Sentence* known : stretch.original)
+            if (std::ranges::find(group, most_like(*known, stretch.variant)) != group.end())
+                same.push_back(known);
+        std::ranges::sort(same);
+        const auto repeated = std::ranges::unique(same);
+        same.erase(repeated.begin(), repeated.end());
+        std::erase_if(left,
+                      [&](const Sentence* known) { return std::ranges::find(same, known) != same.end(); });
+        likely += std::exp(odds_of_change(joined(same), joined(group)));
+    }
+    if (!left.empty())
+        likely += std::exp(odds_of_change(joined(left), ""));
+    return (odds + std::log(likely)) / 2;
+}
+
+}
+
 std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std::vector<std::string>& told)
 {
-    constexpr std::size_t MOST = 3;
     std::vector<LikelyChange> changes;
     // Nothing was learned from single sentences.
     if (comparison.original.sentences.size() < 2)
         return changes;
-    for (const Stretch& stretch : comparison.stretches)
+    const auto stand_in = [](const Text& text, const Sentences& sentences) {
+        return std::ranges::all_of(sentences,
+                                   [&](const Sentence* sentence) { return stands_in(text, *sentence); });
+    };
+    for (const Stretch& stretch : comparison.stretches) {
+        const bool is_kept = stand_in(comparison.variant.sentences, stretch.original) &&
+                             stand_in(comparison.original.sentences, stretch.variant);
+        const double odds =
+            is_kept ? UNCHANGED : odds_of_change(joined(stretch.original), joined(stretch.variant));
         changes.push_back(
-            {.odds = odds_of_change(joined(stretch.original), joined(stretch.variant)), .stretch = &stretch});
-    std::ranges::sort(changes, std::greater(), &LikelyChange::odds);
-    for (std::size_t index = 0; index < std::min(MOST, changes.size()); ++index)
-        find_most_changed(changes[index], told);
+            {.odds = odds, .doubt = is_kept ? UNCHANGED : doubt_about(stretch, odds), .stretch = &stretch});
+    }
+    std::ranges::sort(changes, std::greater(), &LikelyChange::doubt);
+    for (LikelyChange& change : changes)
+        if (change.doubt > DOUBTFUL)
+            find_most_changed(change, told);
     return changes;
 }
 

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -21,10 +22,18 @@ void for_each_clue(std::string_view original, std::string_view variant, const Ta
 // The logarithm of the odds that it does.
 double odds_of_change(std::string_view original, std::string_view variant);
 
+// The doubt from which on the user is asked. Marked passages tell, each writer's judged by what the others
+// teach.
+inline constexpr double DOUBTFUL = 0.5;
+// The odds of a stretch that stands in both texts as it is.
+inline constexpr double UNCHANGED = std::numeric_limits<double>::lowest();
+
 // What of a stretch of both texts differs most likely: a sentence of the original, and what stands for it in
 // the variant.
 struct LikelyChange {
     double odds = 0;
+    // The same, judged sentence by sentence too: nothing to block by, but to ask.
+    double doubt = 0;
     const Stretch* stretch = nullptr;
     std::string original;
     std::string variant;

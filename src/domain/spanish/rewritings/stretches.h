@@ -18,6 +18,8 @@ std::vector<Stretch> divide(const Text& original, const Text& variant);
 
 Sentences all_of(const Text& text);
 std::string joined(const Sentences& sentences);
+// Word by word.
+bool stands_in(const Text& text, const Sentence& sentence);
 // Nothing if none is. Those near the last one that was found go first.
 const Sentence* most_like(const Sentence& sentence, const Sentences& others, const Sentence* last = nullptr);
 

@@ -168,6 +168,26 @@ public:
         return is_taken_back && (first->said == next->said || (counts(first->said) && counts(next->said)));
     }
 
+    // "[No es] verdad", "[no lo] mezcles": what was denied stays and is said.
+    bool frees_denied(const TimeRange& range) const
+    {
+        constexpr std::ptrdiff_t FEW = 4;
+        const auto is_inside = [&](const ShownWord& shown) { return lies_in(*shown.word, range); };
+        const auto first = std::ranges::find_if(words, is_inside);
+        const auto next = std::find_if_not(first, words.end(), is_inside);
+        // "Catorce, no, perdón, doce" is a slip.
+        if (next == words.end() || next - first > FEW ||
+            removed_by(range).find_first_of(",.;:?!") != std::string::npos)
+            return false;
+        const auto denial =
+            std::find_if(std::make_reverse_iterator(next), std::make_reverse_iterator(first),
+                         [](const ShownWord& shown) { return is_one_of(shown.said, NEGATIONS); });
+        return denial != std::make_reverse_iterator(first) &&
+               std::all_of(std::make_reverse_iterator(next), denial, [](const ShownWord& shown) {
+                   return is_stop_word(shown.said) && shown.word->text != "sé";
+               });
+    }
+
     bool says_again(const TimeRange& range) const
     {
         for (std::size_t index = 0; index < words.size(); ++index)
@@ -353,7 +373,8 @@ private:
     // come all the time.
     static constexpr double TELLS_OF_CLIP = -0.1;
     static constexpr double TELLS_OF_CUT = -0.2;
-    static constexpr double BLOCKS = 0.3;
+    static constexpr double BLOCKS_CLIP = 0.3;
+    static constexpr double BLOCKS_CUT = 1.6;
     // So many sentences before and behind a stretch are read.
     static constexpr std::size_t NEAREST = 2;
 
@@ -397,6 +418,25 @@ private:
             sentences.erase(sentences.begin() + EACH, sentences.end() - EACH);
     }
 
+    // Of a talk without full stops, a sentence is as long as the speaker's breath. What of it is far from the
+    // cut has as little to do with it as another sentence.
+    static void keep_nearest(Omission& omission)
+    {
+        constexpr std::ptrdiff_t LONG = 20;
+        constexpr std::ptrdiff_t NEAR_WORDS = 12;
+        const auto shorten = [](std::vector<std::string>& sentences, bool is_end) {
+            if (sentences.empty())
+                return;
+            const std::string& text = is_end ? sentences.back() : sentences.front();
+            const auto words = text::split_white_space(text);
+            if (text.find_first_of(".,;:?!") == text.npos && std::ssize(words) > LONG)
+                sentences = {is_end ? text::join({words.end() - NEAR_WORDS, words.end()}, " ")
+                                    : text::join({words.begin(), words.begin() + NEAR_WORDS}, " ")};
+        };
+        shorten(omission.before, true);
+        shorten(omission.after, false);
+    }
+
     Omission taken_by(const TimeRange& cut) const
     {
         CutTalk talk(cut, removed);
@@ -410,6 +450,7 @@ private:
         for (; start != touched.end() && talk.omission.after.size() < NEAREST; ++start)
             talk.add(*start->segment, clip);
         keep_ends(talk.omission.stretch);
+        keep_nearest(talk.omission);
         return talk.omission;
     }
 
@@ -501,7 +542,7 @@ private:
                                    quote(next->text)));
         if (odds <= TELLS_OF_CLIP)
             return;
-        const bool may_block = odds > BLOCKS;
+        const bool may_block = odds > BLOCKS_CLIP;
         if (const auto marker = opening_phrase(text, NUANCE_OPENINGS))
             add(CONDITION, range_of(*next), may_block,
                 fmt::format(
@@ -604,7 +645,7 @@ private:
             gravest->weight = Weight::CERTAIN;
         const bool is_certain = gravest->weight == Weight::CERTAIN;
         if (is_certain || gravest->is_always_told || odds > TELLS_OF_CUT)
-            add(gravest->rule, cut, is_certain || (gravest->weight == Weight::GRAVE && odds > BLOCKS),
+            add(gravest->rule, cut, is_certain || (gravest->weight == Weight::GRAVE && odds > BLOCKS_CUT),
                 std::move(gravest->message));
     }
 
@@ -630,6 +671,12 @@ private:
                gone.find(',') >= gone.size() - 1;
     }
 
+    // "Ayuda [pero no sustituye a ninguna medicina]".
+    static bool limits_by_denial(std::string_view said)
+    {
+        return opening_phrase(said, NUANCE_OPENINGS) && contains_phrase(said, NEGATIONS);
+    }
+
     static std::optional<Reason> reason_of_part(const ShownSentence& sentence, const TouchedSegment& shown,
                                                 const TimeRange& cut)
     {
@@ -637,12 +684,13 @@ private:
         if (const auto loss = sentence.loss_by(cut)) {
             const std::string said = plain_sentence(gone);
             const bool is_call = tells_whom_to_call(said);
-            return Reason{is_call ? CONDITION : loss->rule, is_call ? Weight::CERTAIN : Weight::GRAVE,
+            const bool is_certain = is_call || (loss->rule == NEGATION && sentence.frees_denied(cut));
+            return Reason{is_call ? CONDITION : loss->rule, is_certain ? Weight::CERTAIN : Weight::GRAVE,
                           fmt::format("Un corte interno elimina {} («{}») de la frase {}. Deshaz ese corte o "
                                       "elimina la frase entera.",
                                       is_call ? "a quién llamar" : loss->kind, gone,
                                       quote(shown.segment->text)),
-                          is_mere_condition(gone) || concerns_some(said)};
+                          is_mere_condition(gone) || concerns_some(said) || limits_by_denial(said)};
         }
         if (!tells_something(gone) || only_fills(gone) || sentence.says_again(cut) ||
             sentence.takes_aside(cut) || sentence.takes_slip(cut))

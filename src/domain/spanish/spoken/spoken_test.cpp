@@ -225,6 +225,19 @@ TEST(HeardSentences, AreWrittenAnewWithoutWhatWasCut)
     EXPECT_EQ(rest("Sube.", 0, 1), "");
 }
 
+// In one word or four, and whether the speaker ever comes to a full stop.
+TEST(EditorialSafety, ADenialIsNotCutOffFromWhatItDenies)
+{
+    EXPECT_EQ(issues({"No es lo mismo una alergia que una intolerancia."}, words(0, 40), {words(0, 2)}),
+              "CUT_NEGATION!");
+    const std::string talk = "el hombro congelado se deshiela solo aunque tarde y hay que moverlo cada día "
+                             "un poco con calor antes y frío "
+                             "después la infiltración ayuda al principio pero no sustituye a los ejercicios "
+                             "y la cama tampoco ayuda nada "
+                             "así que muévelo en la ducha y en el sofá y cuando te acuerdes";
+    EXPECT_NE(issues({talk}, words(0, 80), {words(27, 33)}), "");
+}
+
 TEST(EditorialSafety, AWordMayGoOnlyWhereItIsSaidAgainBesideTheCut)
 {
     const auto cuts = [](const std::string& sentence, const std::vector<TimeRange>& removed) {
