@@ -53,10 +53,17 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await expectAccessible(page);
     await press("Enter");
     await field("Texto de Elemento 1").waitFor();
+    // Short paragraphs share a part, until somebody parts them.
     expect(await texts()).toEqual([
-        "La sal puede subir la tensión. No en todos igual.",
-        "Niños: 3 g\nAdultos: 5 g",
+        "Parte 1\nLa sal puede subir la tensión. No en todos igual.\n\nNiños: 3 g\nAdultos: 5 g",
     ]);
+    const doses = "Niños: 3 g\nAdultos: 5 g";
+    await field("Texto de Elemento 1").focus();
+    await press("Control+End");
+    for (let letter = 0; letter < doses.length; letter++) await press("ArrowLeft");
+    await press("Alt+p");
+    await field("Texto de Elemento 1").fill("La sal puede subir la tensión. No en todos igual.");
+    await expect.poll(texts).toEqual(["La sal puede subir la tensión. No en todos igual.", doses]);
 
     await field("Texto de Elemento 1").focus();
     await press("Control+Home");
@@ -124,7 +131,7 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     for (const name of ["Texto (.txt)", "Markdown (.md)", "Word (.docx)"]) {
         const ending = name.slice(name.indexOf(".") + 1, -1);
         await button(name).click();
-        const path = page.locator(".mono", { hasText: `Sal y tensión-BORRADOR.${ending}` });
+        const path = page.locator(".mono", { hasText: `Sal y tensión (Hilo)-BORRADOR.${ending}` });
         await path.waitFor();
         expect(readFileSync((await path.textContent()) ?? "").length).toBeGreaterThan(100);
     }
@@ -175,6 +182,7 @@ test("whatever was typed is there, however one leaves", { timeout: 60_000 }, asy
 
 test("a question about a part goes with it when another window removes that", async () => {
     await goTo("/publicaciones?nueva=hilo");
+    await field("Texto de Elemento 1").fill("Queda");
     const second = field("Texto de Elemento 2");
     await second.fill("Sobra");
     await expect.poll(texts).toContain("Sobra");

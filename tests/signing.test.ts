@@ -131,7 +131,7 @@ test("a thread for patients leaves as it was signed, and is a draft after one ch
         ["docx", "Word (.docx)"],
     ]) {
         await button(name).click();
-        const path = page.locator(".mono", { hasText: `Tras un ictus — Pacientes.${ending}` });
+        const path = page.locator(".mono", { hasText: `Tras un ictus — Pacientes (Hilo).${ending}` });
         await path.waitFor();
         expect(readFileSync((await path.textContent()) ?? "").length).toBeGreaterThan(100);
     }

@@ -12,7 +12,7 @@ std::string page_contracts()
 {
     const TemporaryFolder folder;
     Backend backend({.data_dir = folder.path()});
-    register_dialogs(backend.router, {}, {});
+    register_dialogs(backend.router, {}, {}, {});
     add_dev_methods(backend);
     return backend.router.contracts(backend.context.jobs.result_types(),
                                     {&description<CoreEvent>, &description<DomainEvent>});

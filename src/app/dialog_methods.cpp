@@ -18,6 +18,11 @@ struct ShowFileArgs {
 };
 RECORD(ShowFileArgs, path)
 
+struct CopyTextArgs {
+    std::string text;
+};
+RECORD(CopyTextArgs, text)
+
 std::optional<std::string> authorize_choice(AppContext& context, const ChooseFile& choose,
                                             const FileChoice& choice)
 {
@@ -27,7 +32,7 @@ std::optional<std::string> authorize_choice(AppContext& context, const ChooseFil
 
 }
 
-void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file)
+void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file, CopyText copy)
 {
     router.add("dialog.pick_directory", [choose](AppContext& context) {
         return authorize_choice(context, choose, {.is_folder = true});
@@ -42,6 +47,10 @@ void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file)
         if (!show_file(path))
             throw AppError(ErrorCode::UNSUPPORTED, "El escritorio no ha podido abrir la carpeta.")
                 .with_recovery("Ábrela tú: " + path.parent_path().string());
+    });
+    router.add("dialog.copy_text", [copy](AppContext&, const CopyTextArgs& args) {
+        copy(args.text);
+        return true;
     });
 }
 

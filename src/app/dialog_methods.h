@@ -19,8 +19,12 @@ using ChooseFile = std::function<std::optional<std::filesystem::path>(const File
 // Shows the user a file in its folder. Says whether the desktop could.
 using ShowFile = std::function<bool(const std::filesystem::path&)>;
 
+// Puts a text on the clipboard as it stands: the page's own engine makes common blanks of those that keep a
+// figure with its unit.
+using CopyText = std::function<void(std::string)>;
+
 // The methods that need the user's desktop, which only the program's window has. What the user chooses is
 // authorized with it.
-void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file);
+void register_dialogs(Router& router, ChooseFile choose, ShowFile show_file, CopyText copy);
 
 }

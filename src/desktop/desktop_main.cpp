@@ -35,7 +35,7 @@ public:
     {
         app::register_dialogs(
             backend.router, [&](const app::FileChoice& choice) { return window.choose(choice); },
-            show_in_folder);
+            show_in_folder, [&](std::string text) { window.copy(std::move(text)); });
         // It takes a while to ask the tools and the keychain, and the page takes a while to load.
         first_result = std::async(std::launch::async, [this] {
             return backend.router.dispatch(backend.context, FIRST_METHOD, {});

@@ -726,6 +726,16 @@ void Window::send_event(std::string event)
     });
 }
 
+void Window::copy(std::string text)
+{
+    on_main_thread([text = std::move(text)] {
+        GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
+        gtk_clipboard_set_text(clipboard, text.data(), static_cast<int>(text.size()));
+        // It stays there when the program ends.
+        gtk_clipboard_set_can_store(clipboard, nullptr, 0);
+    });
+}
+
 std::optional<std::filesystem::path> Window::choose(const app::FileChoice& choice)
 {
     auto* answer = new std::promise<Chosen>;

@@ -36,6 +36,8 @@ public:
     void send_event(std::string event);
     // Brings the window to the front. The desktop may want to see its leave for that.
     void show(std::string leave);
+    // To the clipboard.
+    void copy(std::string text);
     // Waits for the user.
     std::optional<std::filesystem::path> choose(const app::FileChoice& choice);
 

@@ -17,7 +17,7 @@ void register_component(AppContext& context, Router& router)
     register_document_methods(context, router);
     register_language_methods(router);
     register_profile_methods(router);
-    register_publication_methods(router);
+    register_publication_methods(context, router);
     register_memory_methods(router);
     register_assistance_methods(context, router);
 }

@@ -1,9 +1,21 @@
 #include "domain/services/export_hooks.h"
 
+#include "domain/services/publication_texts.h"
+
 #include <fmt/ranges.h>
 
 namespace vellamor
 {
+
+static std::vector<std::string> what_blocks_text(AppContext& context, const std::string& piece_id)
+{
+    const auto texts = context.services.find<PublicationTexts>();
+    const auto companions = texts ? context.database.write([&](Transaction& transaction) {
+        return texts->companions(transaction, piece_id);
+    })
+                                  : std::nullopt;
+    return companions ? companions->blocking : std::vector<std::string>();
+}
 
 ExportClearance review_clearance(AppContext& context, const ContentPiece& piece, const LookBeside& look)
 {
@@ -11,6 +23,7 @@ ExportClearance review_clearance(AppContext& context, const ContentPiece& piece,
     if (!hooks)
         return {.piece_id = piece.id,
                 .review_status = piece.review_status,
+                .blocking = what_blocks_text(context, piece.id),
                 .draft_only_reasons = {"El motor de revisión no está disponible en esta instalación: solo se "
                                        "puede exportar un borrador de trabajo."}};
     ExportClearance clearance = hooks->export_clearance(piece.id, look);

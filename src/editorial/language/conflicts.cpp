@@ -51,12 +51,16 @@ ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosu
     return result;
 }
 
+std::vector<ConflictDisclosure> disclosures_of(Queries& database, const Identity& author)
+{
+    return store::list_by<ConflictDisclosure>(database, "identity_id", author.id);
+}
+
 ConflictsMatchResult match_conflicts(Transaction& transaction, std::string_view text,
                                      const std::optional<std::string>& day)
 {
-    const auto disclosures = store::list_by<ConflictDisclosure>(transaction, "identity_id",
-                                                                projects::current_identity(transaction).id);
-    return match_terms(disclosures, text, day && is_day(*day) ? *day : today());
+    return match_terms(disclosures_of(transaction, projects::current_identity(transaction)), text,
+                       day && is_day(*day) ? *day : today());
 }
 
 ConflictsMatchResult find_conflicts(AppContext& context, const ConflictsMatchArgs& args)

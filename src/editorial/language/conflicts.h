@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "domain/records/profiles.h"
+#include "domain/records/projects.h"
 
 namespace vellamor::editorial
 {
@@ -26,6 +27,9 @@ RECORD(ConflictsMatchResult, matches, statements, sponsored, sponsorship_notice)
 // The day is written 2024-03-01.
 ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosures, std::string_view text,
                                  std::string_view day);
+
+// What the author has declared.
+std::vector<ConflictDisclosure> disclosures_of(Queries& database, const Identity& author);
 
 // Those of the author. Without a day, or with what is none, today counts.
 ConflictsMatchResult match_conflicts(Transaction& transaction, std::string_view text,

@@ -38,11 +38,6 @@ std::vector<std::string> summary_headings()
     return headings;
 }
 
-bool is_blank(std::string_view text)
-{
-    return text::trim(text).empty();
-}
-
 std::string at_most(std::string_view what, std::uint32_t limit)
 {
     return limit > 0 ? fmt::format(" {} de hasta {} caracteres.", what, limit) : "";

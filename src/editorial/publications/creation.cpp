@@ -12,7 +12,10 @@
 #include "domain/script_text.h"
 #include "domain/scripts.h"
 #include "domain/sessions/transcripts.h"
+#include "editorial/publications/companions.h"
+#include "editorial/publications/parts.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/script_changes.h"
 #include "editorial/publications/units.h"
 #include "editorial/scripts/templates.h"
 #include "editorial/scripts/transcript_scripts.h"
@@ -87,23 +90,31 @@ Seed from_idea(Queries& database, const PublicationRules& rules, const std::stri
     return seed;
 }
 
-void put_text(Seed& seed, const PublicationRules& rules, const std::vector<Passage>& passages,
-              std::string_view title)
+void put_text(Transaction& transaction, Seed& seed, const PublicationRules& rules,
+              const std::vector<Passage>& passages, std::string_view title)
 {
-    seed.units = units_from_text(rules, title, passages);
-    if (const std::string rest = take_rest(rules, seed.units); !rest.empty())
-        seed.text = rest;
+    const auto& script = seed.text_origin.script_id;
+    CompanionSearch search(transaction, projects::current_identity(transaction));
+    PartedText parted =
+        part_text(rules, title, passages,
+                  script ? backed_sentences(transaction, *script) : std::vector<BackedSentence>(),
+                  [&](const Units& units) { return search.find(rules, seed.title, units, {}).companions; });
+    seed.units = std::move(parted.units);
+    seed.text = std::move(parted.rest);
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     std::vector<std::string_view> texts;
     for (const Passage& passage : passages) {
-        texts.push_back(passage.text);
+        for (const std::string_view text :
+             {std::string_view(passage.heading), std::string_view(passage.text)})
+            if (!text.empty())
+                texts.push_back(text);
         cite(seed.units, passage.source_ids);
     }
     seed.text = text::join(texts, "\n\n");
 }
 
-Seed from_script(Queries& database, const PublicationRules& rules, const std::string& id)
+Seed from_script(Transaction& database, const PublicationRules& rules, const std::string& id)
 {
     const Script script = store::get<Script>(database, id);
     std::vector<Passage> passages;
@@ -124,12 +135,12 @@ Seed from_script(Queries& database, const PublicationRules& rules, const std::st
               .project_id = script.project_id,
               .line_id = script.line_id,
               .text_origin = {.script_id = script.id}};
-    put_text(seed, rules, passages, seed.title);
+    put_text(database, seed, rules, passages, seed.title);
     return seed;
 }
 
 // The id may be that of the recording: lists show those.
-Seed from_transcript(Queries& database, const PublicationRules& rules, const std::string& id)
+Seed from_transcript(Transaction& database, const PublicationRules& rules, const std::string& id)
 {
     auto transcript = store::find<TimecodedTranscript>(database, id);
     if (!transcript)
@@ -148,11 +159,11 @@ Seed from_transcript(Queries& database, const PublicationRules& rules, const std
               .origin_id = transcript->id,
               .text_origin = {.session_id = transcript->session_id}};
     seed.label = fmt::format("Transcripción local de «{}»", clipped(seed.title, 80));
-    put_text(seed, rules, passages, session ? session->title : "");
+    put_text(database, seed, rules, passages, session ? session->title : "");
     return seed;
 }
 
-Seed seed_of(Queries& database, const PublicationRules& rules, PublicationOriginKind origin,
+Seed seed_of(Transaction& database, const PublicationRules& rules, PublicationOriginKind origin,
              const std::string& id)
 {
     if (origin == PublicationOriginKind::VARIANT)
@@ -171,6 +182,21 @@ Seed seed_of(Queries& database, const PublicationRules& rules, PublicationOrigin
     default:
         return from_transcript(database, rules, id);
     }
+}
+
+// The inbox leads from now on to what has become of it.
+void mark_as_written(AppContext& context, Transaction& transaction, const std::string& idea_id,
+                     const Publication& publication)
+{
+    store::update<Idea>(context, transaction, idea_id, [&](Idea& idea) {
+        if (idea.converted_script_id && store::find<Script>(transaction, *idea.converted_script_id))
+            return;
+        idea.status = IdeaStatus::CONVERTED;
+        idea.converted_script_id = publication.script_id;
+        idea.suggested_kind = publication.piece.kind;
+        idea.postponed_until.reset();
+        idea.updated_at = now_rfc3339();
+    });
 }
 
 // The project that was asked for must be there. That of the starting point may have gone, and another serves.
@@ -289,7 +315,7 @@ Publication create_publication(AppContext& context, const PublicationCreateArgs&
         for (const std::string_view part : {text::trim(args.brief), text::trim(seed.text)})
             if (!part.empty())
                 brief.push_back(part);
-        return add_publication(
+        Publication made = add_publication(
             context, transaction,
             {.title = publication_title(typed.empty() ? seed.title : typed, args.kind),
              .kind = args.kind,
@@ -307,6 +333,11 @@ Publication create_publication(AppContext& context, const PublicationCreateArgs&
                       .brief = text::join(brief, "\n\n")},
              .text_origin = std::move(seed.text_origin)},
             "Creación");
+        if (origin == PublicationOriginKind::IDEA)
+            mark_as_written(context, transaction, origin_id, made);
+        if (origin == PublicationOriginKind::SCRIPT)
+            remember_script(transaction, made.piece.id, store::get<Script>(transaction, origin_id));
+        return made;
     });
 }
 

@@ -105,9 +105,13 @@ Publication save_publication(AppContext& context, const PublicationSaveArgs& wan
         const Units units = checked_units(piece.kind, args.units);
         settle_resting_sources(transaction, script.id, units_of(publication), units);
         const std::string last = to_json(piece);
+        // Whoever takes back another network takes back all that came with it.
+        const auto network = is_post(piece.kind) ? post_for(args.platform.value_or("")) : std::nullopt;
+        const bool is_elsewhere = network && network != piece.kind;
+        piece.kind = network.value_or(piece.kind);
 
         std::string title = publication_title(args.title, piece.kind);
-        if (title != piece.title || units_differ(units_of(publication), units))
+        if (title != piece.title || units_differ(units_of(publication), units) || is_elsewhere)
             reopen_review(piece);
         piece.title = std::move(title);
         piece.audience = args.audience;
@@ -150,6 +154,30 @@ Publication set_publication_kind(AppContext& context, const PublicationKindArgs&
         meta.platform = kind_platforms(args.kind).front();
         store_meta(transaction, meta);
     });
+}
+
+void add_references(AppContext& context, Transaction& transaction, const std::string& piece_id,
+                    const std::vector<NewReference>& references)
+{
+    StoredPublication publication = open_publication(context, transaction, piece_id);
+    require_editable(publication.piece);
+    Units units = units_of(publication);
+    for (const auto& [source_id, block_ids] : references) {
+        const auto rests_on_it = [&](const PublicationUnit& unit) {
+            return std::ranges::find(block_ids, unit.id) != block_ids.end();
+        };
+        const auto first = std::ranges::find_if_not(units, is_mail_line);
+        if (std::ranges::none_of(units, rests_on_it) && first != units.end())
+            cite(*first, source_id);
+        for (PublicationUnit& unit : units)
+            if (rests_on_it(unit))
+                cite(unit, source_id);
+        wake_source(transaction, publication.script.id, source_id);
+    }
+    write_units(publication.piece.kind, publication.script, units);
+    reopen_review(publication.piece);
+    store_piece(context, transaction, publication.piece);
+    save_text(context, transaction, publication);
 }
 
 Publication set_publication_deck(AppContext& context, const PublicationDeckArgs& args)

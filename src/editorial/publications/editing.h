@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/context.h"
+#include "domain/services/publication_texts.h"
 #include "editorial/publications/records.h"
 
 namespace vellamor::editorial
@@ -53,6 +54,9 @@ RECORD(PublicationRestoreArgs, piece_id, version)
 Publication save_publication(AppContext& context, const PublicationSaveArgs& args);
 // From one network to another: only a post is the same text there.
 Publication set_publication_kind(AppContext& context, const PublicationKindArgs& args);
+// One that no part rests on goes with the beginning of the text.
+void add_references(AppContext& context, Transaction& transaction, const std::string& piece_id,
+                    const std::vector<NewReference>& references);
 Publication set_publication_deck(AppContext& context, const PublicationDeckArgs& args);
 Publication keep_publication_version(AppContext& context, const PublicationSnapshotArgs& args);
 Publication restore_publication(AppContext& context, const PublicationRestoreArgs& args);

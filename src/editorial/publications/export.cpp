@@ -10,6 +10,7 @@
 #include "domain/scripts.h"
 #include "editorial/documents/script_export.h"
 #include "editorial/language/audiences.h"
+#include "editorial/publications/platforms.h"
 #include "editorial/publications/review.h"
 
 #include <fmt/format.h>
@@ -46,9 +47,16 @@ void require_unblocked(const PublicationGate& gate)
                                    fmt::join(gate.blocking, " ")));
 }
 
+// Without the two blanks, whoever renders it makes one line of several.
 std::string paragraph(std::string_view text)
 {
-    return fmt::format("{}\n\n", text);
+    std::string written;
+    for (std::size_t place = 0; place < text.size(); ++place) {
+        const bool ends_line = text[place] == '\n' && place > 0 && text[place - 1] != '\n' &&
+                               place + 1 < text.size() && text[place + 1] != '\n';
+        written += ends_line ? "  \n" : std::string(1, text[place]);
+    }
+    return written + "\n\n";
 }
 
 // What was added to the text has headings of its own, where it begins.
@@ -129,14 +137,33 @@ std::string known_extension(std::string_view asked)
     return known;
 }
 
+// " (LinkedIn)-BORRADOR", behind the title: one script becomes several texts of the same name.
+std::string file_mark(const Publication& publication, bool draft)
+{
+    const PublicationRules& rules = publication.rules;
+    const bool is_told = publication.piece.title.ends_with("— " + rules.kind_label);
+    return fmt::format("{}{}", is_told ? "" : fmt::format(" ({})", short_kind_label(rules.kind)),
+                       draft ? DRAFT_MARK : "");
+}
+
 PublicationExport text_of(const LookedAt& seen)
 {
     const auto& [publication, check, gate] = seen;
+    std::vector<MeasuredBlock> published = check.items;
+    std::vector<std::string> replies;
+    if (const PublicationRules& rules = publication.rules; !rules.multi_unit && !rules.references_inline) {
+        for (const MeasuredBlock& block : published)
+            if (block.kind == MeasuredBlockKind::CLOSING)
+                replies.push_back(block.text);
+        std::erase_if(published,
+                      [](const MeasuredBlock& block) { return block.kind == MeasuredBlockKind::CLOSING; });
+    }
     PublicationExport text{.title = publication.piece.title,
                            .kind_label = publication.rules.kind_label,
                            .platform_label = publication.rules.platform_label,
                            .audience_label = std::string(audience_name(publication.audience)),
-                           .publishable = measured_text(check.items),
+                           .publishable = measured_text(published),
+                           .replies = std::move(replies),
                            .items = check.items,
                            .references = check.references,
                            .coi_statements = check.coi_statements,
@@ -164,10 +191,10 @@ PublicationExport export_publication(AppContext& context, const PublicationExpor
     require_unblocked(gate);
     const bool is_markdown = args.format == PublicationExportFormat::MARKDOWN;
     PublicationExport text = text_of(seen);
-    text.file_name = projects::file_name(
-        text.title, fmt::format("{}{}", text.draft ? DRAFT_MARK : "", is_markdown ? ".md" : ".txt"));
+    text.file_name =
+        projects::file_name(text.title, file_mark(publication, text.draft) + (is_markdown ? ".md" : ".txt"));
     if (!is_markdown)
-        text.content = fmt::format("{}\n", text.publishable);
+        text.content = fmt::format("{}\n", measured_text(text.items));
     else if (publication.rules.kind == PieceKind::NEWSLETTER)
         text.content = newsletter(text);
     else
@@ -193,7 +220,7 @@ PublicationExportSaved save_export(AppContext& context, const PublicationExportS
     });
     const auto path =
         save_export_file(context, seen.publication.script_id, fmt::format("{}.{}", piece.title, extension),
-                         content, draft ? DRAFT_MARK : "");
+                         content, file_mark(seen.publication, draft));
     context.database.write([&](Transaction& transaction) {
         if (!draft) {
             ContentPiece exported = store::get<ContentPiece>(transaction, piece.id);

@@ -19,9 +19,11 @@ struct PublicationExport {
     std::string platform_label;
     std::string audience_label;
     std::string file_name;
-    // The file, and the text to be published.
+    // The file, and the text to be published. What belongs into an answer to it stands apart, in parts that
+    // fit.
     std::string content;
     std::string publishable;
+    std::vector<std::string> replies;
     std::vector<MeasuredBlock> items;
     std::vector<std::string> references;
     std::vector<std::string> coi_statements;
@@ -31,7 +33,7 @@ struct PublicationExport {
     std::string fingerprint;
 };
 RECORD(PublicationExport, title, kind_label, platform_label, audience_label, file_name, content, publishable,
-       items, references, coi_statements, draft, draft_reasons, fingerprint)
+       replies, items, references, coi_statements, draft, draft_reasons, fingerprint)
 
 struct PublicationExportSaveArgs {
     std::string piece_id;

@@ -2,11 +2,14 @@
 
 #include "core/context.h"
 #include "core/text.h"
+#include "domain/projects.h"
 #include "domain/records/scripts.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/summaries.h"
+#include "editorial/publications/companions.h"
 #include "editorial/publications/measuring.h"
 #include "editorial/publications/platforms.h"
+#include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
 
 #include <fmt/format.h>
@@ -25,8 +28,9 @@ namespace
 struct BlockParts {
     ScriptBlockKind kind{};
     std::string text;
+    std::vector<std::string> source_ids;
 };
-RECORD(BlockParts, kind, text)
+RECORD(BlockParts, kind, text, source_ids)
 
 struct SceneParts {
     std::vector<BlockParts> blocks;
@@ -46,7 +50,9 @@ Units units_of(PieceKind kind, TextParts& parts)
     for (SceneParts& scene : parts.scenes) {
         auto& blocks = script.scenes.emplace_back().blocks;
         for (BlockParts& block : scene.blocks)
-            blocks.push_back({.kind = block.kind, .text = std::move(block.text)});
+            blocks.push_back({.kind = block.kind,
+                              .text = std::move(block.text),
+                              .source_ids = std::move(block.source_ids)});
     }
     return read_units(kind, script);
 }
@@ -56,8 +62,10 @@ struct MetaParts {
     std::string platform;
     PublicationOriginKind origin_kind{};
     std::optional<VariantAxis> variant_axis;
+    bool include_references = true;
+    bool include_coi = true;
 };
-RECORD(MetaParts, piece_id, platform, origin_kind, variant_axis)
+RECORD(MetaParts, piece_id, platform, origin_kind, variant_axis, include_references, include_coi)
 
 template <class Value>
 std::unordered_map<std::string, Value> by(std::vector<Value> values, std::string Value::*key)
@@ -107,6 +115,17 @@ void measure(PublicationListItem& item, const PublicationRules& rules, const Uni
     }
 }
 
+// A post is one text with all that is printed along with it.
+void measure_post(PublicationListItem& item, const PublicationRules& rules, const Units& units,
+                  Companions companions, const MetaParts& meta)
+{
+    companions.include_references = meta.include_references;
+    companions.include_coi = meta.include_coi;
+    const auto blocks = measure_publication(rules, units, companions);
+    item.chars = blocks.front().chars;
+    item.over_limit = std::ranges::any_of(blocks, &MeasuredBlock::over);
+}
+
 }
 
 std::vector<PublicationListItem> list_publications(AppContext& context)
@@ -116,7 +135,8 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
         by(context.database.query<MetaParts>(
                "SELECT piece_id, platform, iif(origin_kind IN ('SOURCE', 'IDEA', 'SCRIPT', 'TRANSCRIPT', "
                "'VARIANT'), origin_kind, 'BLANK') AS origin_kind, iif(variant_axis IN ('AUDIENCE', "
-               "'PLATFORM'), variant_axis, NULL) AS variant_axis FROM publication_meta"),
+               "'PLATFORM'), variant_axis, NULL) AS variant_axis, include_references, include_coi FROM "
+               "publication_meta"),
            &MetaParts::piece_id);
     auto texts = by(read_texts(context), &TextParts::id);
     const auto pieces = store::list_where<ContentPiece>(
@@ -128,6 +148,14 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
             piece.derived_from_piece_id && meta != metas.end() && meta->second.variant_axis)
             ++variants[*piece.derived_from_piece_id];
 
+    CompanionSearch search(context, projects::current_identity(context.database));
+    const auto with_rests =
+        context.database.query<std::string>("SELECT DISTINCT script_id FROM publication_resting_sources");
+    const auto cited_in = [&](const std::string& script_id, const Units& units) {
+        return std::ranges::find(with_rests, script_id) == with_rests.end()
+                   ? units
+                   : with_references_only(context, script_id, units);
+    };
     std::vector<PublicationListItem> items;
     for (const ContentPiece& piece : pieces) {
         const auto text = texts.find(*piece.script_id);
@@ -148,6 +176,11 @@ std::vector<PublicationListItem> list_publications(AppContext& context)
                                  .variants = variants[piece.id],
                                  .origin_kind = meta.origin_kind};
         measure(item, rules, units);
+        if (!rules.multi_unit)
+            measure_post(
+                item, rules, units,
+                search.find(rules, piece.title, cited_in(text->first, units), piece.scheduled_for).companions,
+                meta);
         items.push_back(std::move(item));
     }
     return items;

@@ -20,14 +20,10 @@ namespace
 
 constexpr std::string_view REFERENCES = "Respuesta con las referencias";
 
-bool is_blank(std::string_view text)
-{
-    return text::trim(text).empty();
-}
-
 std::string heading_of(const PublicationUnit& unit)
 {
-    return std::string(text::trim(unit.heading.value_or("")));
+    const std::string heading = unit.heading.value_or("");
+    return is_blank(heading) ? "" : std::string(text::trim(heading));
 }
 
 void count(MeasuredBlock& block)
@@ -86,7 +82,7 @@ std::vector<MeasuredBlock> measure_thread(const PublicationRules& rules, const U
     const std::uint32_t room = !companions.number_units ? limit : limit > NUMBER ? limit - NUMBER : 0;
     std::vector<MeasuredBlock> blocks;
     for (const PublicationUnit& unit : units)
-        if (!editorial::is_blank(unit)) {
+        if (!is_blank(unit)) {
             blocks.push_back(content_block(unit_label(rules.kind, unit.role, blocks.size()), unit, limit));
             blocks.back().heading.reset();
         }
@@ -108,7 +104,7 @@ std::vector<MeasuredBlock> measure_document(const PublicationRules& rules, const
     std::vector<MeasuredBlock> blocks;
     std::map<UnitRole, std::size_t> positions;
     for (const PublicationUnit& unit : units)
-        if (!editorial::is_blank(unit))
+        if (!is_blank(unit))
             blocks.push_back(content_block(unit_label(rules.kind, unit.role, positions[unit.role]++), unit,
                                            unit_limit(rules, unit.role)));
     for (std::string& closing : std::array{reference_list(companions), disclosure(companions)})
@@ -167,9 +163,9 @@ public:
     void judge_units(const Units& units, bool is_empty)
     {
         const PublicationRules& rules = check.rules;
-        std::map<UnitRole, std::size_t> positions;
+        const auto labels = unit_labels(rules.kind, units);
         for (const PublicationUnit& unit : units) {
-            const std::string label = unit_label(rules.kind, unit.role, positions[unit.role]++);
+            const std::string& label = labels[static_cast<std::size_t>(&unit - units.data())];
             const std::uint32_t heading = count_characters(heading_of(unit));
             warn((unit.role == UnitRole::ITEM || unit.role == UnitRole::SLIDE) &&
                      rules.heading_max_chars > 0 && heading > rules.heading_max_chars,
@@ -179,7 +175,7 @@ public:
                  unit.id);
             if (is_empty)
                 continue;
-            if (rules.multi_unit && editorial::is_blank(unit) && unit.role != UnitRole::PREHEADER) {
+            if (rules.multi_unit && is_blank(unit) && unit.role != UnitRole::PREHEADER) {
                 if (unit.role == UnitRole::SUBJECT)
                     warn(true, "SUBJECT_MISSING", "La newsletter no tiene asunto.", unit.id);
                 else
@@ -199,8 +195,8 @@ private:
 
 std::optional<HookScore> score_opening(const Units& units)
 {
-    const auto first = std::ranges::find_if_not(
-        units, [](const PublicationUnit& unit) { return editorial::is_blank(unit); });
+    const auto first =
+        std::ranges::find_if_not(units, [](const PublicationUnit& unit) { return is_blank(unit); });
     if (first == units.end())
         return std::nullopt;
     const std::string heading = heading_of(*first);
@@ -320,7 +316,7 @@ PublicationCheck check_publication(const JudgedText& judged)
     check.over_limit = std::ranges::any_of(check.items, &MeasuredBlock::over);
 
     const auto written = static_cast<std::size_t>(
-        std::ranges::count_if(units, [](const PublicationUnit& unit) { return !editorial::is_blank(unit); }));
+        std::ranges::count_if(units, [](const PublicationUnit& unit) { return !is_blank(unit); }));
     const bool is_empty = written == 0;
     Judge judge(check);
     judge.warn(is_empty, "EMPTY",

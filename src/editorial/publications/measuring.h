@@ -62,6 +62,8 @@ struct PublicationCheck {
     std::vector<std::string> hashtags;
     std::vector<PublicationCheckItem> warnings;
     std::vector<std::string> references;
+    // Of which sources they are.
+    std::vector<std::string> reference_ids;
     // Cited by the text, but for a paragraph that was deleted.
     std::vector<std::string> resting_sources;
     std::uint32_t unresolved_sources = 0;
@@ -71,8 +73,8 @@ struct PublicationCheck {
     std::optional<HookScore> opening;
 };
 RECORD(PublicationCheck, rules, items, body_chars, total_chars, words, over_limit, hashtags, warnings,
-       references, resting_sources, unresolved_sources, coi_statements, sponsored, sponsorship_notice,
-       opening)
+       references, reference_ids, resting_sources, unresolved_sources, coi_statements, sponsored,
+       sponsorship_notice, opening)
 
 // All that is to be known for judging a text.
 struct JudgedText {

@@ -2,6 +2,7 @@
 
 #include "editorial/publications/against_original.h"
 #include "editorial/publications/ai.h"
+#include "editorial/publications/companions.h"
 #include "editorial/publications/creation.h"
 #include "editorial/publications/editing.h"
 #include "editorial/publications/export.h"
@@ -9,13 +10,15 @@
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/resting_sources.h"
 #include "editorial/publications/review.h"
+#include "editorial/publications/script_changes.h"
 #include "editorial/publications/variants.h"
 
 namespace vellamor::editorial
 {
 
-void register_publication_methods(Router& router)
+void register_publication_methods(AppContext& context, Router& router)
 {
+    offer_publication_texts(context);
     router.add("editorial.platform_specs",
                [](AppContext& context) { return platform_specs(context.database); });
     router.add("editorial.platform_specs_save", save_platform_specs);
@@ -36,6 +39,10 @@ void register_publication_methods(Router& router)
     router.add("editorial.publication_snapshot", keep_publication_version);
     router.add("editorial.publication_restore", restore_publication);
 
+    router.add("editorial.publication_script_changes", script_changes);
+    router.add("editorial.publication_script_accept", accept_script_changes);
+    router.add("editorial.publications_behind", texts_behind_scripts);
+
     router.add("editorial.publication_variant_create", create_variant);
     router.add("editorial.publication_family", list_family);
     router.add("editorial.publication_variant_explain", explain_variant);
@@ -51,6 +58,7 @@ void register_publication_methods(Router& router)
         return look_at(context, args.piece_id).gate;
     });
     router.add("editorial.publication_set_status", set_publication_status);
+    router.add("editorial.publication_unarchive", unarchive_publication);
     router.add("editorial.publication_export", export_publication);
     router.add("editorial.publication_export_save", save_export);
 

@@ -5,6 +5,6 @@
 namespace vellamor::editorial
 {
 
-void register_publication_methods(Router& router);
+void register_publication_methods(AppContext& context, Router& router);
 
 }

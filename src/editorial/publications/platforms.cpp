@@ -145,6 +145,14 @@ bool is_post(PieceKind kind)
     return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
 }
 
+std::optional<PieceKind> post_for(std::string_view platform)
+{
+    const auto entry = std::ranges::find_if(kind_entries(), [&](const KindEntry& known) {
+        return is_post(known.kind) && known.platforms.front() == platform;
+    });
+    return entry == kind_entries().end() ? std::nullopt : std::optional(entry->kind);
+}
+
 std::span<const PieceKind> publication_kinds()
 {
     static const std::vector<PieceKind> kinds = [] {
@@ -159,6 +167,14 @@ std::string_view kind_label(PieceKind kind)
 {
     const KindEntry* entry = find_kind(kind);
     return entry ? entry->label : "Pieza";
+}
+
+std::string_view short_kind_label(PieceKind kind)
+{
+    std::string_view label = kind_label(kind);
+    if (constexpr std::string_view POST = "Post de "; label.starts_with(POST))
+        label.remove_prefix(POST.size());
+    return label;
 }
 
 std::string_view kind_description(PieceKind kind)

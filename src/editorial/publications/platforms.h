@@ -11,8 +11,12 @@ namespace vellamor::editorial
 using pieces::is_publication;
 // The same text can go to each of the networks that take posts.
 bool is_post(PieceKind kind);
+// What a post is on that network, if it takes any.
+std::optional<PieceKind> post_for(std::string_view platform);
 std::span<const PieceKind> publication_kinds();
 std::string_view kind_label(PieceKind kind);
+// For names of files.
+std::string_view short_kind_label(PieceKind kind);
 std::string_view kind_description(PieceKind kind);
 // The first one is the usual one.
 std::vector<std::string_view> kind_platforms(PieceKind kind);

@@ -161,12 +161,12 @@ TEST_F(Publications, ScriptIsPartedWithoutLosingAWord)
         return create({{"kind", kind}, {"origin_kind", "SCRIPT"}, {"origin_id", script.id}});
     };
     const Publication thread = begin("THREAD");
-    EXPECT_EQ(texts(thread.units), "Niños: 5 mg\nAdultos: 10 mg|Mira esto:\n👇\nUna frase. Otra frase.");
-    EXPECT_EQ(thread.units[1].source_ids, std::vector<std::string>{"s"});
+    EXPECT_EQ(texts(thread.units), "Niños: 5 mg\nAdultos: 10 mg\n\nMira esto:\n👇\nUna frase. Otra frase.");
+    EXPECT_EQ(thread.units[0].source_ids, std::vector<std::string>{"s"});
     EXPECT_EQ(thread.audience, Audience::PATIENTS);
     EXPECT_EQ(thread.origin.label, "Guion «Dosis»");
     EXPECT_EQ(texts(begin("CAROUSEL").units),
-              "Dosis: |: Niños: 5 mg\nAdultos: 10 mg|: Mira esto:\n👇\nUna frase. Otra frase.");
+              "Dosis: |: Niños: 5 mg\nAdultos: 10 mg\n\nMira esto:\n👇\nUna frase. Otra frase.");
     const Publication summary = begin("RESEARCH_SUMMARY");
     EXPECT_EQ(summary.units.size(), 4);
     EXPECT_EQ(summary.brief, "Niños: 5 mg\nAdultos: 10 mg\n\nMira esto:\n👇\nUna frase. Otra frase.");
@@ -265,7 +265,7 @@ TEST_F(Publications, PieceHoldsWhateverElseChangesIt)
     });
     const Json exported = save_file(export_text(post), post.piece.id, " .TXT ");
     const std::string path(exported.at("path").as_string());
-    EXPECT_EQ(path, other.root_dir + "/documentos/Nuevo-BORRADOR.txt");
+    EXPECT_EQ(path, other.root_dir + "/documentos/Nuevo (X)-BORRADOR.txt");
     EXPECT_EQ(read_file(path), "Hola");
     post = get(post);
     EXPECT_EQ(write(post, "Adiós").units[0].text, "Adiós");
@@ -440,9 +440,9 @@ TEST_F(Publications, ExportSaysWhatItIs)
     EXPECT_EQ(export_as("MARKDOWN").at("content"),
               "# Sal\n\n_Hilo · X (hilo) · Público general_\n\n"
               "> BORRADOR DE TRABAJO: sin firma de revisión vigente.\n\n"
-              "## Elemento 1\n\nMenos sal\n1/2\n\n"
-              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021\n2/2\n");
-    EXPECT_EQ(export_as("MARKDOWN").at("file_name"), "Sal-BORRADOR.md");
+              "## Elemento 1\n\nMenos sal  \n1/2\n\n"
+              "## Referencias\n\n1. Ruiz et al. Gripe en mayores. Rev Ejemplo. 2021  \n2/2\n");
+    EXPECT_EQ(export_as("MARKDOWN").at("file_name"), "Sal (Hilo)-BORRADOR.md");
     const auto reviewer = review();
     set_status(thread, "APPROVED");
     EXPECT_EQ(export_as("TEXT").at("content"),
@@ -453,7 +453,7 @@ TEST_F(Publications, ExportSaysWhatItIs)
     thread.piece.title = std::string(200, 'a');
     save(thread);
     const Json saved = save_file(export_text(thread), thread.piece.id, "md");
-    EXPECT_TRUE(std::string_view(saved.at("path").as_string()).ends_with("aa-BORRADOR.md"));
+    EXPECT_TRUE(std::string_view(saved.at("path").as_string()).ends_with("aa (Hilo)-BORRADOR.md"));
 }
 
 TEST_F(Publications, NoFileIsMadeOfAnotherTextThanTheSignedOne)
@@ -494,6 +494,77 @@ TEST_F(Publications, TextsFromAScriptKeepItsHeadingsAndTellWhatDidNotFit)
     EXPECT_TRUE(post.units[0].text.ends_with("mayores."));
     EXPECT_TRUE(post.brief.starts_with("No ha cabido en el texto:"));
     EXPECT_TRUE(post.brief.ends_with("Más de cinco gramos."));
+}
+
+TEST_F(Publications, ALongScriptFillsPartsAndKeepsToTheirLimits)
+{
+    Script script = {.id = "g", .title = "Fibra"};
+    std::vector<std::string> sources;
+    for (int number = 0; number < 100; ++number) {
+        const std::string id = fmt::format("f{}", number);
+        if (number % 10 == 0) {
+            script.scenes.push_back({.title = fmt::format("Qué pasa con {}", number)});
+            add_source(id);
+            sources.push_back(id);
+        }
+        script.scenes.back().blocks.push_back(
+            {.id = fmt::format("b{}", number),
+             .text = fmt::format("La frase {} habla de la fibra que comemos.", number),
+             .source_ids = number % 10 == 0 ? std::vector{id} : std::vector<std::string>()});
+    }
+    script.scenes.push_back({.title = "Y ya está"});
+    store::save(context, script);
+    const auto make = [&](std::string_view kind) {
+        return create({{"kind", kind}, {"origin_kind", "SCRIPT"}, {"origin_id", "g"}});
+    };
+    const Units items = make("THREAD").units;
+    EXPECT_LE(items.size(), 25);
+    EXPECT_TRUE(items[0].text.starts_with("Qué pasa con 0\nLa frase 0 habla"));
+    EXPECT_EQ(items[0].source_ids, std::vector<std::string>{"f0"});
+    EXPECT_TRUE(items.back().text.ends_with("\nY ya está"));
+    EXPECT_EQ(cited_ids(items), sources);
+    for (const PublicationUnit& item : items)
+        EXPECT_LE(text::length(item.text), 273) << item.text;
+    const Units slides = make("CAROUSEL").units;
+    EXPECT_EQ(slides[1].heading, "Qué pasa con 0");
+
+    // What is printed along takes its room, and what was left out takes its reference with it.
+    const Publication post = make("POST_LINKEDIN");
+    const auto check = ask<Json>("publication_check", {{"piece_id", post.piece.id}});
+    EXPECT_FALSE(check.at("over_limit").as_bool());
+    EXPECT_LT(post.units[0].source_ids.size(), 10);
+    EXPECT_EQ(list_publications(context)[0].chars, check.at("items").at(0).at("chars").as_int64());
+    for (int number = 0; number < 100; number += 10)
+        store::save(context,
+                    Claim{.id = fmt::format("c{}", number),
+                          .script_id = post.script_id,
+                          .text = fmt::format("La frase {} habla de la fibra que comemos.", number),
+                          .links = {{fmt::format("f{}", number), {}, EvidenceRelation::SUPPORTS, 1}}});
+    const Publication short_post =
+        ask("publication_variant_create", {{"piece_id", post.piece.id}, {"kind", "POST_X"}});
+    EXPECT_EQ(short_post.units[0].source_ids, std::vector<std::string>{"f0"});
+}
+
+TEST_F(Publications, AnEmptyPartHasNoNumber)
+{
+    Publication thread = create({{"kind", "THREAD"}});
+    thread.units[0].text = "Una";
+    thread.units[1].text = "\u200b";
+    thread.units[2].text = "Otra";
+    thread = save(thread);
+    EXPECT_EQ(export_text(thread).at("content"), "Una\n1/2\n\nOtra\n2/2\n");
+    EXPECT_EQ(unit_labels(PieceKind::THREAD, thread.units),
+              (std::vector<std::string>{"Elemento 1", "Elemento sin número", "Elemento 2", "Elemento 3",
+                                        "Elemento 4"}));
+}
+
+TEST_F(Publications, ANetworkCanBeTakenBack)
+{
+    const Publication post = write(create({{"kind", "POST_LINKEDIN"}}), "Hola");
+    const Publication elsewhere =
+        ask("publication_set_kind", {{"piece_id", post.piece.id}, {"kind", "POST_X"}});
+    EXPECT_EQ(save(post).piece.kind, PieceKind::POST_LINKEDIN);
+    EXPECT_EQ(save(elsewhere).rules.platform, "x");
 }
 
 TEST_F(Publications, NoTextFromAScriptLosesItsTitles)

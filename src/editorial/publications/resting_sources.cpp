@@ -34,12 +34,6 @@ std::map<std::string, std::vector<std::string>> lost_sentences(Queries& database
     return lost;
 }
 
-void forget(Transaction& transaction, const std::string& script_id, const std::string& source_id)
-{
-    transaction.execute("DELETE FROM publication_resting_sources WHERE script_id = ? AND source_id = ?",
-                        script_id, source_id);
-}
-
 bool has_any(std::string_view text, const std::vector<std::string>& sentences)
 {
     return std::ranges::any_of(sentences,
@@ -57,6 +51,12 @@ bool are_paragraphs_deleted(std::string_view before, std::string_view now)
 
 }
 
+void wake_source(Transaction& transaction, const std::string& script_id, const std::string& source_id)
+{
+    transaction.execute("DELETE FROM publication_resting_sources WHERE script_id = ? AND source_id = ?",
+                        script_id, source_id);
+}
+
 void settle_resting_sources(Transaction& transaction, const std::string& script_id, const Units& before,
                             const Units& now)
 {
@@ -65,7 +65,7 @@ void settle_resting_sources(Transaction& transaction, const std::string& script_
     const auto cited = cited_ids(now);
     for (const auto& [source, sentences] : lost_sentences(transaction, script_id))
         if (has_any(text, sentences) || std::ranges::find(cited, source) == cited.end())
-            forget(transaction, script_id, source);
+            wake_source(transaction, script_id, source);
     // Whoever writes something else keeps what he cites.
     if (!are_paragraphs_deleted(last, text))
         return;
@@ -106,7 +106,8 @@ Units with_references_only(Queries& database, const std::string& script_id, Unit
 bool cite_again(AppContext& context, const PublicationSourceArgs& args)
 {
     return context.database.write([&](Transaction& transaction) {
-        forget(transaction, open_publication(context, transaction, args.piece_id).script.id, args.source_id);
+        wake_source(transaction, open_publication(context, transaction, args.piece_id).script.id,
+                    args.source_id);
         return true;
     });
 }

@@ -23,6 +23,7 @@ struct PublicationSourceArgs {
 RECORD(PublicationSourceArgs, piece_id, source_id)
 
 // The author cites it for something else.
+void wake_source(Transaction& transaction, const std::string& script_id, const std::string& source_id);
 bool cite_again(AppContext& context, const PublicationSourceArgs& args);
 
 }

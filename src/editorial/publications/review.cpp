@@ -3,11 +3,9 @@
 #include "core/audit.h"
 #include "domain/records/claims.h"
 #include "domain/records/kinds.h"
-#include "domain/records/sources.h"
 #include "domain/services/export_hooks.h"
-#include "editorial/documents/references.h"
-#include "editorial/language/conflicts.h"
 #include "editorial/publications/against_original.h"
+#include "editorial/publications/companions.h"
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
@@ -32,9 +30,7 @@ std::vector<std::string> blocking_messages(const VariantCheck& check)
     return messages;
 }
 
-// The review speaks first, then the text's own check, then the comparison with the original.
-PublicationGate gate(AppContext& context, const ContentPiece& piece, const PublicationCheck& check,
-                     const std::optional<AgainstOriginal>& variant, const LookBeside& look)
+PublicationGate gate(AppContext& context, const ContentPiece& piece, const LookBeside& look)
 {
     const ExportClearance clearance = review_clearance(context, piece, look);
     PublicationGate gate{.available = context.services.find<EvidenceExportHooks>() != nullptr,
@@ -42,12 +38,6 @@ PublicationGate gate(AppContext& context, const ContentPiece& piece, const Publi
                          .human_approved = clearance.human_approved,
                          .blocking = clearance.blocking,
                          .draft_only_reasons = clearance.draft_only_reasons};
-    for (const PublicationCheckItem& warning : check.warnings)
-        if (warning.blocking)
-            gate.blocking.push_back(warning.message);
-    if (variant)
-        for (const std::string& message : blocking_messages(variant->check))
-            gate.blocking.push_back(fmt::format("Variante: {}", message));
     gate.can_approve = gate.available && gate.human_approved && gate.blocking.empty();
     return gate;
 }
@@ -99,31 +89,23 @@ bool is_approval(WorkflowStatus status)
 
 PublicationCheck check_publication(Transaction& transaction, const Publication& publication)
 {
+    Units units = with_references_only(transaction, publication.script_id, publication.units);
+    FoundCompanions found = find_companions(transaction, publication.rules, publication.piece.title, units,
+                                            publication.piece.scheduled_for);
+    found.companions.include_references = publication.include_references;
+    found.companions.include_coi = publication.include_coi;
+    found.companions.number_units = publication.number_units;
     JudgedText judged{.rules = publication.rules,
-                      .units = with_references_only(transaction, publication.script_id, publication.units),
-                      .companions = {.include_references = publication.include_references,
-                                     .include_coi = publication.include_coi,
-                                     .number_units = publication.number_units},
-                      .length_goal = publication.length_goal};
-    const PublicationRules& rules = publication.rules;
-    const bool is_reply = !rules.references_inline && !rules.multi_unit;
-    const std::size_t room = reference_room(is_reply                          ? rules.max_chars
-                                            : rules.kind == PieceKind::THREAD ? rules.unit_max_chars
-                                                                              : 0);
-    for (const std::string& id : cited_ids(judged.units)) {
-        if (const auto source = store::find<SourceRecord>(transaction, id))
-            judged.companions.references.push_back(format_reference(*source, room));
-        else
-            ++judged.unresolved_sources;
-    }
+                      .units = std::move(units),
+                      .companions = std::move(found.companions),
+                      .length_goal = publication.length_goal,
+                      .unresolved_sources = found.unresolved_sources,
+                      .sponsorship_notice = std::move(found.sponsorship_notice)};
     judged.has_backed_claims =
         std::ranges::any_of(store::list_by<Claim>(transaction, "script_id", publication.script_id),
                             [](const Claim& claim) { return !claim.links.empty(); });
-    const std::string text = fmt::format("{}\n{}", publication.piece.title, joined_text(publication.units));
-    ConflictsMatchResult conflicts = match_conflicts(transaction, text, publication.piece.scheduled_for);
-    judged.companions.coi_statements = std::move(conflicts.statements);
-    judged.sponsorship_notice = std::move(conflicts.sponsorship_notice);
     PublicationCheck check = check_publication(judged);
+    check.reference_ids = std::move(found.reference_ids);
     check.resting_sources = resting_sources(transaction, publication.script_id, publication.units);
     return check;
 }
@@ -135,18 +117,13 @@ LookedAt look_at(AppContext& context, const std::string& piece_id)
         return std::pair(publication, check_publication(transaction, publication));
     };
     while (!context.closing.stop_requested()) {
-        std::optional<AgainstOriginal> variant;
-        const auto [publication, check] = context.database.write([&](Transaction& transaction) {
-            variant = compare_with_original(transaction, open_publication(context, transaction, piece_id));
-            return read(transaction);
-        });
+        const auto [publication, check] = context.database.write(read);
         // The review may find another text, or other references and declared interests beside it.
         bool is_same = true;
-        PublicationGate result =
-            gate(context, publication.piece, check, variant, [&](Transaction& transaction) {
-                const auto [reviewed, checked] = read(transaction);
-                is_same = to_json(reviewed) == to_json(publication) && to_json(checked) == to_json(check);
-            });
+        PublicationGate result = gate(context, publication.piece, [&](Transaction& transaction) {
+            const auto [reviewed, checked] = read(transaction);
+            is_same = to_json(reviewed) == to_json(publication) && to_json(checked) == to_json(check);
+        });
         if (is_same)
             return {publication, check, std::move(result)};
     }
@@ -207,6 +184,20 @@ Publication set_publication_status(AppContext& context, const PublicationStatusA
                                .detail = {{"kind", to_text(piece.kind)}, {"module", "publicaciones"}}});
         }
         store_alignment(context, transaction, publication);
+        return view(transaction, publication);
+    });
+}
+
+Publication unarchive_publication(AppContext& context, const PublicationIdArg& args)
+{
+    return context.database.write([&](Transaction& transaction) {
+        StoredPublication publication = open_publication(context, transaction, args.piece_id);
+        if (publication.piece.status == WorkflowStatus::ARCHIVED) {
+            pieces::restore(publication.piece);
+            store_piece(context, transaction, publication.piece,
+                        fmt::format("Estado: {}", to_text(publication.piece.status)));
+            store_alignment(context, transaction, publication);
+        }
         return view(transaction, publication);
     });
 }

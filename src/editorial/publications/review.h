@@ -44,4 +44,7 @@ RECORD(PublicationStatusArgs, piece_id, status)
 // Only what was looked at is ever approved.
 Publication set_publication_status(AppContext& context, const PublicationStatusArgs& args);
 
+// As it was before it was archived.
+Publication unarchive_publication(AppContext& context, const PublicationIdArg& args);
+
 }

@@ -89,6 +89,20 @@ std::optional<PublicationMeta> find_meta(Queries& database, const std::string& p
         piece_id);
 }
 
+std::optional<StoredPublication> find_publication(Queries& database, const std::string& piece_id)
+{
+    const auto piece = store::find<ContentPiece>(database, piece_id);
+    const auto script = piece && is_publication(piece->kind) && piece->script_id
+                            ? store::find<Script>(database, *piece->script_id)
+                            : std::nullopt;
+    if (!script)
+        return std::nullopt;
+    const PublicationMeta bare = {.piece_id = piece_id,
+                                  .script_id = script->id,
+                                  .platform = std::string(kind_platforms(piece->kind).front())};
+    return StoredPublication{*piece, *script, find_meta(database, piece_id).value_or(bare)};
+}
+
 StoredPublication open_publication(AppContext& context, Transaction& transaction, const std::string& piece_id)
 {
     StoredPublication publication{.piece = store::get<ContentPiece>(transaction, piece_id)};

@@ -39,6 +39,8 @@ struct StoredPublication {
 // A piece that came from elsewhere gets what it lacks.
 StoredPublication open_publication(AppContext& context, Transaction& transaction,
                                    const std::string& piece_id);
+// As it is stored, whatever it lacks. Nothing for a piece without a text.
+std::optional<StoredPublication> find_publication(Queries& database, const std::string& piece_id);
 std::optional<PublicationMeta> find_meta(Queries& database, const std::string& piece_id);
 
 // Once the text is written: it has changed, and whoever approved it hasn't seen that.

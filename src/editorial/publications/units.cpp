@@ -24,11 +24,6 @@ namespace
 constexpr std::string_view SUMMARY_HEADINGS[] = {"Qué se preguntó", "Qué se encontró",
                                                  "Qué no se puede concluir", "Qué significa en la práctica"};
 
-bool is_blank(std::string_view text)
-{
-    return text::trim(text).empty();
-}
-
 PublicationUnit new_unit(UnitRole role, std::string text = "", std::vector<std::string> source_ids = {})
 {
     PublicationUnit unit = empty_unit(new_id(), role);
@@ -93,37 +88,6 @@ const ScriptBlock* known_heading(const KnownBlock& known)
     return first == known.block ? nullptr : first;
 }
 
-// A text in pieces that leave out only the white space between them.
-struct Piece {
-    std::string text;
-    // It stood on a line of its own.
-    bool begins_line = false;
-};
-
-std::vector<Piece> sentence_pieces(std::string_view paragraph)
-{
-    const std::u32string characters = text::to_characters(paragraph);
-    std::vector<std::size_t> starts = {0};
-    // What has no letter belongs to the sentence before it.
-    for (const prose::Sentence& sentence : prose::sentences(paragraph))
-        if (sentence.place.start > 0)
-            starts.push_back(sentence.place.start);
-    std::vector<Piece> pieces;
-    bool begins_line = false;
-    for (std::size_t index = 0; index < starts.size(); ++index) {
-        const std::size_t end = index + 1 < starts.size() ? starts[index + 1] : characters.size();
-        const std::string piece =
-            text::from_characters(std::u32string_view(characters).substr(starts[index], end - starts[index]));
-        const std::string_view words = text::trim(piece);
-        if (!words.empty())
-            pieces.push_back({std::string(words), begins_line});
-        const std::string_view behind = std::string_view(piece).substr(
-            static_cast<std::size_t>(words.data() - piece.data()) + words.size());
-        begins_line = behind.find('\n') != behind.npos;
-    }
-    return pieces;
-}
-
 bool has_any(std::string_view word, bool (*is_one)(char32_t))
 {
     return std::ranges::any_of(text::to_characters(word), is_one);
@@ -183,7 +147,7 @@ bool is_title(std::string_view line)
 
 // The piece itself, or parts of it that keep to the limit where its words allow it. None is much shorter than
 // the others: two words alone would say nothing.
-std::vector<Piece> shorter_pieces(const Piece& piece, std::size_t limit)
+std::vector<SentencePiece> shorter_pieces(const SentencePiece& piece, std::size_t limit)
 {
     if (text::length(piece.text) <= limit)
         return {piece};
@@ -194,68 +158,36 @@ std::vector<Piece> shorter_pieces(const Piece& piece, std::size_t limit)
             parts = std::move(evenly);
             break;
         }
-    std::vector<Piece> pieces;
+    std::vector<SentencePiece> pieces;
     for (std::string& part : parts)
         pieces.push_back({std::move(part), piece.begins_line && pieces.empty()});
     return pieces;
 }
 
-Units sections_of(const std::vector<Passage>& passages)
-{
-    constexpr std::size_t MOST_WORDS = 120;
-    Units sections;
-    std::size_t words = 0;
-    for (const Passage& passage : passages) {
-        const std::string text(text::trim(passage.text));
-        const std::size_t more = prose::words(text).size();
-        if (sections.empty() || words + more > MOST_WORDS || !passage.heading.empty()) {
-            sections.push_back(new_unit(UnitRole::SECTION, text, {}));
-            sections.back().heading = passage.heading;
-            words = 0;
-        } else {
-            sections.back().text += (sections.back().text.empty() ? "" : "\n\n") + text;
-        }
-        add_missing(sections.back().source_ids, passage.source_ids);
-        words += more;
-    }
-    if (sections.empty())
-        sections.push_back(new_unit(UnitRole::SECTION));
-    return sections;
 }
 
-Units body_of(const std::vector<Passage>& passages)
+std::vector<SentencePiece> sentence_pieces(std::string_view paragraph)
 {
-    PublicationUnit body = new_unit(UnitRole::BODY);
-    std::vector<std::string_view> texts;
-    for (const Passage& passage : passages) {
-        for (const std::string_view text : {std::string_view(passage.heading), text::trim(passage.text)})
-            if (!text.empty())
-                texts.push_back(text);
-        add_missing(body.source_ids, passage.source_ids);
+    const std::u32string characters = text::to_characters(paragraph);
+    std::vector<std::size_t> starts = {0};
+    // What has no letter belongs to the sentence before it.
+    for (const prose::Sentence& sentence : prose::sentences(paragraph))
+        if (sentence.place.start > 0)
+            starts.push_back(sentence.place.start);
+    std::vector<SentencePiece> pieces;
+    bool begins_line = false;
+    for (std::size_t index = 0; index < starts.size(); ++index) {
+        const std::size_t end = index + 1 < starts.size() ? starts[index + 1] : characters.size();
+        const std::string piece =
+            text::from_characters(std::u32string_view(characters).substr(starts[index], end - starts[index]));
+        const std::string_view words = text::trim(piece);
+        if (!words.empty())
+            pieces.push_back({std::string(words), begins_line});
+        const std::string_view behind = std::string_view(piece).substr(
+            static_cast<std::size_t>(words.data() - piece.data()) + words.size());
+        begins_line = behind.find('\n') != behind.npos;
     }
-    body.text = text::join(texts, "\n\n");
-    return {std::move(body)};
-}
-
-void add_pieces(Units& units, UnitRole role, const std::vector<Passage>& passages, std::size_t limit)
-{
-    for (const Passage& passage : passages) {
-        if (!has_heading(role)) {
-            const std::string text = fmt::format("{}\n{}", passage.heading, passage.text);
-            for (std::string& piece : split_sentences(text::trim(text), limit))
-                units.push_back(new_unit(role, std::move(piece), passage.source_ids));
-            continue;
-        }
-        auto pieces = split_sentences(passage.text, limit);
-        if (pieces.empty() && !passage.heading.empty())
-            pieces.emplace_back();
-        for (std::string& piece : pieces) {
-            units.push_back(new_unit(role, std::move(piece), passage.source_ids));
-            units.back().heading = &piece == &pieces.front() ? passage.heading : "";
-        }
-    }
-}
-
+    return pieces;
 }
 
 std::string unit_label(PieceKind kind, UnitRole role, std::size_t position)
@@ -275,6 +207,36 @@ std::string unit_label(PieceKind kind, UnitRole role, std::size_t position)
         break;
     }
     return fmt::format("{} {}", kind == PieceKind::RESEARCH_SUMMARY ? "Apartado" : "Sección", position + 1);
+}
+
+std::vector<std::string> unit_labels(PieceKind kind, const Units& units)
+{
+    const auto unnumbered = [&](UnitRole role) {
+        return role == UnitRole::ITEM                ? "Elemento sin número"
+               : role == UnitRole::SLIDE             ? "Lámina sin número"
+               : role != UnitRole::SECTION           ? ""
+               : kind == PieceKind::RESEARCH_SUMMARY ? "Apartado sin número"
+                                                     : "Sección sin número";
+    };
+    std::map<UnitRole, std::size_t> last;
+    for (std::size_t index = 0; index < units.size(); ++index)
+        if (!is_blank(units[index]))
+            last[units[index].role] = index;
+    std::map<UnitRole, std::size_t> positions;
+    std::vector<std::string> labels;
+    for (std::size_t index = 0; index < units.size(); ++index) {
+        const UnitRole role = units[index].role;
+        const std::string_view name = is_blank(units[index]) && index < last[role] ? unnumbered(role) : "";
+        labels.push_back(name.empty() ? unit_label(kind, role, positions[role]++) : std::string(name));
+    }
+    return labels;
+}
+
+bool is_blank(std::string_view text)
+{
+    text = text::trim(text);
+    constexpr std::size_t MOST_MARKS = 64;
+    return text.empty() || (text.size() < MOST_MARKS && text::trim(text::visible(text)).empty());
 }
 
 bool is_blank(const PublicationUnit& unit)
@@ -422,43 +384,16 @@ std::vector<std::string> cited_ids(const Units& units)
     return ids;
 }
 
+void cite(PublicationUnit& unit, const std::string& source_id)
+{
+    add_missing(unit.source_ids, {source_id});
+}
+
 void cite(Units& units, const std::vector<std::string>& source_ids)
 {
     for (PublicationUnit& unit : units)
         if (!is_mail_line(unit))
             add_missing(unit.source_ids, source_ids);
-}
-
-Units units_from_text(const PublicationRules& rules, std::string_view title,
-                      const std::vector<Passage>& passages)
-{
-    // What the number of an item needs.
-    constexpr std::size_t NUMBER = 7;
-    const std::size_t limit = rules.unit_max_chars;
-    Units units;
-    switch (rules.kind) {
-    case PieceKind::THREAD:
-        add_pieces(units, UnitRole::ITEM, passages, limit > NUMBER ? limit - NUMBER : 0);
-        return units.empty() ? default_units(rules.kind) : units;
-    case PieceKind::CAROUSEL:
-        units.push_back(new_unit(UnitRole::SLIDE));
-        units[0].heading = own_title(title);
-        add_pieces(units, UnitRole::SLIDE, passages, limit);
-        return units;
-    case PieceKind::NEWSLETTER: {
-        // Nobody opens a letter that doesn't say what it is about.
-        std::string subject = own_title(title);
-        if (subject.empty() && !passages.empty())
-            subject = opening_title(passages.front().text, rules.subject_max_chars);
-        units = sections_of(passages);
-        units.insert(units.begin(), {new_unit(UnitRole::SUBJECT, subject), new_unit(UnitRole::PREHEADER)});
-        return units;
-    }
-    case PieceKind::RESEARCH_SUMMARY:
-        return default_units(rules.kind);
-    default:
-        return body_of(passages);
-    }
 }
 
 bool speaks_of_video(std::string_view text)
@@ -470,59 +405,6 @@ bool speaks_of_video(std::string_view text)
     return std::ranges::any_of(PHRASES, [&](auto phrase) { return !search.find(phrase).empty(); });
 }
 
-namespace
-{
-
-// Sentences of a text that is shortened, parted as they were there.
-class Remainder
-{
-public:
-    void add(std::string_view sentence, std::size_t paragraph, std::size_t line)
-    {
-        if (!text.empty())
-            text += paragraph != last_paragraph ? "\n\n" : line != last_line ? "\n" : " ";
-        text += sentence;
-        last_paragraph = paragraph;
-        last_line = line;
-    }
-
-    std::string text;
-
-private:
-    std::size_t last_paragraph = 0;
-    std::size_t last_line = 0;
-};
-
-}
-
-std::string take_rest(const PublicationRules& rules, Units& units)
-{
-    if (units.size() != 1 || units[0].role != UnitRole::BODY || rules.max_chars == 0 ||
-        text::length(units[0].text) <= rules.max_chars)
-        return {};
-    Remainder kept;
-    Remainder rest;
-    bool is_full = false;
-    bool warns = false;
-    std::size_t paragraph = 0;
-    std::size_t line = 0;
-    for (std::string_view text = units[0].text; !text.empty(); ++paragraph) {
-        const std::size_t end = std::min(text.find("\n\n"), text.size());
-        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
-            const bool fits = text::length(kept.text) + 2 + text::length(piece.text) <= rules.max_chars;
-            is_full = is_full || (!fits && !kept.text.empty());
-            const bool stays = !is_full && !speaks_of_video(piece.text);
-            warns = warns || (!stays && spoken::warns(spoken::plain_sentence(piece.text)));
-            line += piece.begins_line ? 1 : 0;
-            (stays ? kept : rest).add(piece.text, paragraph, line);
-        }
-        text.remove_prefix(std::min(end + 2, text.size()));
-    }
-    units[0].text = kept.text;
-    return fmt::format("No ha cabido en el texto{}:\n\n{}", warns ? ", y avisa de algo importante" : "",
-                       rest.text);
-}
-
 std::vector<std::string> split_sentences(std::string_view text, std::size_t limit, bool parts_long_ones)
 {
     constexpr std::size_t LOWEST_LIMIT = 20;
@@ -532,8 +414,8 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
     std::vector<std::string> items;
     while (!text.empty()) {
         const std::size_t end = std::min(text.find("\n\n"), text.size());
-        std::vector<Piece> pieces;
-        for (const Piece& piece : sentence_pieces(text.substr(0, end))) {
+        std::vector<SentencePiece> pieces;
+        for (const SentencePiece& piece : sentence_pieces(text.substr(0, end))) {
             // The beginning of a long sentence fits below its title.
             const bool is_below_title =
                 pieces.size() == 1 && piece.begins_line && is_title(pieces.front().text);
@@ -543,7 +425,7 @@ std::vector<std::string> split_sentences(std::string_view text, std::size_t limi
                               std::back_inserter(pieces));
         }
         std::size_t length = 0;
-        for (const Piece& piece : pieces) {
+        for (const SentencePiece& piece : pieces) {
             const std::size_t more = text::length(piece.text);
             if (length > 0 && length + 1 + more <= limit) {
                 items.back() += (piece.begins_line ? "\n" : " ") + piece.text;

@@ -8,7 +8,12 @@ namespace vellamor::editorial
 // "Lámina 2": the position counts those of the same role from 0. The page names them in the same way
 // (ui/src/views/publicaciones/text/units.ts).
 std::string unit_label(PieceKind kind, UnitRole role, std::size_t position);
+// Of each unit, as it is called when the text leaves. An empty one stays here, and has no number where others
+// follow it.
+std::vector<std::string> unit_labels(PieceKind kind, const Units& units);
 
+// Marks that nobody sees are no text.
+bool is_blank(std::string_view text);
 bool is_blank(const PublicationUnit& unit);
 // What belongs to a mail itself, not to its text.
 bool is_mail_line(const PublicationUnit& unit);
@@ -29,26 +34,20 @@ bool units_differ(const Units& a, const Units& b);
 std::string joined_text(const Units& units);
 // Each once, in the order in which they are first cited.
 std::vector<std::string> cited_ids(const Units& units);
+void cite(PublicationUnit& unit, const std::string& source_id);
 void cite(Units& units, const std::vector<std::string>& source_ids);
-
-// A text with its sources, to be parted anew.
-struct Passage {
-    std::string text;
-    std::vector<std::string> source_ids;
-    // Of what begins with it.
-    std::string heading;
-};
-
-// Leaves out nothing but white space. A summary is written anew, so it begins empty.
-Units units_from_text(const PublicationRules& rules, std::string_view title,
-                      const std::vector<Passage>& passages);
 
 // "Mira este vídeo": whoever reads the text hasn't got it.
 bool speaks_of_video(std::string_view text);
 
-// Of a post that is too long, the first whole sentences that fit stay. Gives the rest, for the author's
-// notes.
-std::string take_rest(const PublicationRules& rules, Units& units);
+// A sentence of a paragraph, without the white space around it.
+struct SentencePiece {
+    std::string text;
+    // It stood on a line of its own.
+    bool begins_line = false;
+};
+
+std::vector<SentencePiece> sentence_pieces(std::string_view paragraph);
 
 // Whole sentences, as many as the limit allows. One that is longer stays as it is for the author to shorten,
 // or is parted between its words; a figure stays with what it counts.

@@ -2,10 +2,13 @@
 
 #include "core/id.h"
 #include "core/text.h"
+#include "domain/projects.h"
 #include "domain/wording.h"
 #include "editorial/language/audiences.h"
 #include "editorial/publications/against_original.h"
+#include "editorial/publications/companions.h"
 #include "editorial/publications/creation.h"
+#include "editorial/publications/parts.h"
 #include "editorial/publications/platforms.h"
 #include "editorial/publications/resting_sources.h"
 #include "editorial/publications/units.h"
@@ -24,38 +27,37 @@ namespace
 std::vector<Passage> passages_of(const Units& units)
 {
     std::vector<Passage> passages;
-    const auto add = [&](std::string_view text, const PublicationUnit& unit) {
-        while (!text.empty()) {
-            const std::size_t end = std::min(text.find("\n\n"), text.size());
-            if (const auto words = text::trim(text.substr(0, end)); !words.empty())
-                passages.push_back({std::string(words), unit.source_ids, {}});
-            text.remove_prefix(std::min(end + 2, text.size()));
-        }
-    };
-    for (const PublicationUnit& unit : units) {
-        if (is_mail_line(unit))
-            continue;
-        add(unit.heading ? std::string_view(*unit.heading) : "", unit);
-        add(unit.text, unit);
-    }
+    for (const PublicationUnit& unit : units)
+        if (!is_mail_line(unit) && !is_blank(unit))
+            passages.push_back({.text = std::string(text::trim(unit.text)),
+                                .source_ids = unit.source_ids,
+                                .heading = std::string(text::trim(unit.heading.value_or("")))});
     return passages;
 }
 
 // A summary is written anew, with what there was among its notes.
-void put_in_other_form(NewPublication& variant, const Units& units, const PublicationRules& rules,
-                       std::string_view title)
+void put_in_other_form(Transaction& transaction, NewPublication& variant, const Units& units,
+                       const PublicationRules& rules, std::string_view title)
 {
-    variant.units = units_from_text(rules, title, passages_of(units));
-    if (const std::string rest = take_rest(rules, variant.units); !rest.empty()) {
-        std::string& brief = variant.meta.brief;
-        brief += (brief.empty() ? "" : "\n\n") + rest;
-    }
+    CompanionSearch search(transaction, projects::current_identity(transaction));
+    PartedText parted = part_text(
+        rules, title, passages_of(units),
+        backed_sentences(transaction, variant.text_origin.script_id.value_or("")),
+        [&](const Units& written) { return search.find(rules, variant.title, written, {}).companions; });
+    variant.units = std::move(parted.units);
+    std::string& brief = variant.meta.brief;
+    const auto note = [&](std::string_view text) {
+        if (!text.empty())
+            brief.append(brief.empty() ? "" : "\n\n").append(text);
+    };
+    note(parted.rest);
     if (rules.kind != PieceKind::RESEARCH_SUMMARY)
         return;
     cite(variant.units, cited_ids(units));
-    std::string& brief = variant.meta.brief;
-    for (const Passage& passage : passages_of(units))
-        brief += (brief.empty() ? "" : "\n\n") + passage.text;
+    for (const Passage& passage : passages_of(units)) {
+        note(passage.heading);
+        note(passage.text);
+    }
 }
 
 std::vector<StoredPublication> variants_of(Queries& database, const ContentPiece& original)
@@ -139,7 +141,7 @@ Publication create_variant(AppContext& context, const PublicationVariantArgs& ar
         if (args.units)
             variant.units = *args.units;
         else if (is_other_kind)
-            put_in_other_form(variant, units, rules, original.title);
+            put_in_other_form(transaction, variant, units, rules, original.title);
         else
             variant.units = units;
         // Claims and comments know a unit by its id.

@@ -31,57 +31,68 @@ struct ReviewedClaim {
 };
 RECORD(ReviewedClaim, status, level, fingerprint)
 
-std::optional<AppError> refusal(const Claim& claim, const ClaimConfirmArgs& args)
+std::optional<AppError> refusal(const Claim& claim)
 {
-    if (const auto pending = obstacles(claim); !pending.empty())
-        return AppError(ErrorCode::REVIEW_REQUIRED, "No se puede confirmar: hay hallazgos pendientes.")
-            .with_detail(fmt::format("{}", fmt::join(pending, " · ")))
-            .with_recovery("Resuelve o corrige cada hallazgo antes de confirmar.");
-    if (args.seen_at && *args.seen_at != claim.updated_at)
-        return AppError::conflict("La afirmación o una de sus fuentes ha cambiado desde que la leíste.")
-            .with_recovery("Comprueba qué dice ahora y vuelve a confirmarla.");
-    return std::nullopt;
+    const auto pending = obstacles(claim);
+    if (pending.empty())
+        return std::nullopt;
+    return AppError(ErrorCode::REVIEW_REQUIRED, "No se puede confirmar: hay hallazgos pendientes.")
+        .with_detail(fmt::format("{}", fmt::join(pending, " · ")))
+        .with_recovery("Resuelve o corrige cada hallazgo antes de confirmar.");
 }
 
+}
+
+AppError changed_claim()
+{
+    return AppError::conflict("La afirmación o una de sus fuentes ha cambiado desde que la leíste.")
+        .with_recovery("Comprueba qué dice ahora y vuelve a confirmarla.");
+}
+
+std::optional<AppError> confirm(Transaction& transaction, Judge& judge, Claim& claim,
+                                const ClaimConfirmArgs& args)
+{
+    const std::string name(text::trim(args.reviewer_name));
+    if (name.empty())
+        throw AppError::invalid_input("Indica quién confirma la afirmación.");
+    // What stands in the way is kept, so that the reviewer sees it.
+    judge.settle(claim, to_json(claim));
+    if (auto refused = refusal(claim))
+        return refused;
+    if (args.seen_at && *args.seen_at != claim.updated_at)
+        return changed_claim();
+    const std::string confirmed = judge.fingerprint(claim);
+    transaction.insert_or_update("evidence_claim_confirmations",
+                                 Confirmation{.claim_id = claim.id,
+                                              .fingerprint = confirmed,
+                                              .reviewer_name = name,
+                                              .note = std::string(text::trim(args.note)),
+                                              .confirmed_at = now_rfc3339()},
+                                 "claim_id");
+    for (ClaimLink& link : claim.links)
+        if (const KnownSource* const source = judge.source(link.source_id))
+            link.source_version = source->record.version;
+    judge.settle(claim);
+    audit::record(transaction,
+                  {.kind = AuditKind::CLAIM_REVIEWED,
+                   .subject = "claim:" + claim.id,
+                   .detail = parse_json(to_json(ReviewedClaim{
+                       .status = claim.status, .level = claim.validation_level, .fingerprint = confirmed}))});
+    return std::nullopt;
 }
 
 Claim confirm_claim(AppContext& context, const ClaimConfirmArgs& args)
 {
-    const std::string name(text::trim(args.reviewer_name));
     std::optional<AppError> refused;
     Claim decided = context.database.write([&](Transaction& transaction) {
         auto claim = store::get<Claim>(transaction, args.claim_id);
         Judge judge(context, transaction);
-        if (!args.confirmed) {
+        if (args.confirmed) {
+            refused = confirm(transaction, judge, claim, args);
+        } else {
             transaction.execute("DELETE FROM evidence_claim_confirmations WHERE claim_id = ?", claim.id);
             judge.settle(claim);
-            return claim;
         }
-        if (name.empty())
-            throw AppError::invalid_input("Indica quién confirma la afirmación.");
-        // What stands in the way is kept, so that the reviewer sees it.
-        judge.settle(claim, to_json(claim));
-        refused = refusal(claim, args);
-        if (refused)
-            return claim;
-        const std::string confirmed = judge.fingerprint(claim);
-        transaction.insert_or_update("evidence_claim_confirmations",
-                                     Confirmation{.claim_id = claim.id,
-                                                  .fingerprint = confirmed,
-                                                  .reviewer_name = name,
-                                                  .note = std::string(text::trim(args.note)),
-                                                  .confirmed_at = now_rfc3339()},
-                                     "claim_id");
-        for (ClaimLink& link : claim.links)
-            if (const KnownSource* const source = judge.source(link.source_id))
-                link.source_version = source->record.version;
-        judge.settle(claim);
-        audit::record(
-            transaction,
-            {.kind = AuditKind::CLAIM_REVIEWED,
-             .subject = "claim:" + claim.id,
-             .detail = parse_json(to_json(ReviewedClaim{
-                 .status = claim.status, .level = claim.validation_level, .fingerprint = confirmed}))});
         return claim;
     });
     if (refused)

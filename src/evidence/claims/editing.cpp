@@ -35,7 +35,8 @@ void tell_signatures(AppContext& context, Transaction& transaction, const Claim&
 {
     const auto signatures = transaction.query<std::string>(
         "SELECT review_events.id FROM review_events JOIN content_pieces ON content_pieces.id = piece_id "
-        "WHERE content_pieces.review_status = ? AND (piece_id = ? OR script_id = ?)",
+        "WHERE (content_pieces.review_status = ? OR content_pieces.status IN ('APPROVED', 'EXPORTED')) AND "
+        "(piece_id = ? OR script_id = ?)",
         to_text(ReviewStatus::VERIFICADO), claim.piece_id, claim.script_id);
     transaction.after_commit([&context, signatures] {
         for (const std::string& id : signatures)
@@ -137,22 +138,34 @@ Claim update_claim(AppContext& context, const ClaimUpdateArgs& args)
     });
 }
 
+static bool delete_claim(AppContext& context, Transaction& transaction, const std::string& id)
+{
+    auto claim = store::find<Claim>(transaction, id);
+    if (!claim)
+        return false;
+    // Of one whose sentence is gone, or was never there, nothing is left to exclude.
+    const auto owner = claim->piece_id ? claim->piece_id : claim->script_id;
+    if (owner && std::ranges::none_of(claim->findings, is_text_change) &&
+        !unfound_claims(transaction).contains(claim->id)) {
+        Judge(context, transaction).judge(*claim);
+        require_excludable(transaction, *claim);
+        exclude_sentence(transaction, *owner, sentence_key(claim->text));
+    }
+    tell_signatures(context, transaction, *claim);
+    return store::remove<Claim>(context, transaction, id);
+}
+
 bool delete_claim(AppContext& context, const IdArg& args)
 {
+    return context.database.write(
+        [&](Transaction& transaction) { return delete_claim(context, transaction, args.id); });
+}
+
+std::int64_t delete_claims(AppContext& context, const ClaimsDeleteArgs& args)
+{
     return context.database.write([&](Transaction& transaction) {
-        auto claim = store::find<Claim>(transaction, args.id);
-        if (!claim)
-            return false;
-        // Of one whose sentence is gone, or was never there, nothing is left to exclude.
-        const auto owner = claim->piece_id ? claim->piece_id : claim->script_id;
-        if (owner && std::ranges::none_of(claim->findings, is_text_change) &&
-            !unfound_claims(transaction).contains(claim->id)) {
-            Judge(context, transaction).judge(*claim);
-            require_excludable(transaction, *claim);
-            exclude_sentence(transaction, *owner, sentence_key(claim->text));
-        }
-        tell_signatures(context, transaction, *claim);
-        return store::remove<Claim>(context, transaction, args.id);
+        return std::ranges::count_if(
+            args.ids, [&](const std::string& id) { return delete_claim(context, transaction, id); });
     });
 }
 

@@ -43,10 +43,17 @@ struct ClaimUnlinkArgs {
 };
 RECORD(ClaimUnlinkArgs, claim_id, source_id)
 
+struct ClaimsDeleteArgs {
+    std::vector<std::string> ids;
+};
+RECORD(ClaimsDeleteArgs, ids)
+
 Claim create_claim(AppContext& context, const ClaimCreateArgs& args);
 Claim update_claim(AppContext& context, const ClaimUpdateArgs& args);
 // Its sentence makes no claim again as long as it stays the same. Says whether there was one.
 bool delete_claim(AppContext& context, const IdArg& args);
+// All of them or none. Gives how many there were.
+std::int64_t delete_claims(AppContext& context, const ClaimsDeleteArgs& args);
 // With a quote only if it stands in the source.
 Claim link_claim(AppContext& context, const ClaimLinkArgs& args);
 Claim unlink_claim(AppContext& context, const ClaimUnlinkArgs& args);

@@ -4,6 +4,7 @@
 #include "evidence/claims/confirming.h"
 #include "evidence/claims/editing.h"
 #include "evidence/claims/exclusions.h"
+#include "evidence/claims/known_claims.h"
 #include "evidence/claims/proposals.h"
 #include "evidence/claims/runs.h"
 
@@ -20,6 +21,7 @@ void register_claims(AppContext& context, Router& router)
     router.add("evidence.claim_create", create_claim);
     router.add("evidence.claim_update", update_claim);
     router.add("evidence.claim_delete", delete_claim);
+    router.add("evidence.claims_delete", delete_claims);
     router.add("evidence.claim_places", [](AppContext& context, const IdArg& args) {
         return places_of_claim(context, store::get<Claim>(context, args.id));
     });
@@ -28,6 +30,8 @@ void register_claims(AppContext& context, Router& router)
     router.add("evidence.claim_link", link_claim);
     router.add("evidence.claim_unlink", unlink_claim);
     router.add("evidence.claim_confirm", confirm_claim);
+    router.add("evidence.claims_known", known_claims);
+    router.add("evidence.claims_known_confirm", confirm_known_claims);
     router.add("evidence.claim_finding_resolve", resolve_finding);
     router.add("evidence.ai_status", ai_status);
     router.add("evidence.ai_links_prepare", prepare_links);

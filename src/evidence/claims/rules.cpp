@@ -3,6 +3,7 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "evidence/claims/examination.h"
+#include "evidence/claims/findings.h"
 #include "evidence/claims/sentences.h"
 
 #include <algorithm>
@@ -49,20 +50,13 @@ std::string_view fingerprint_name(EvidenceRelation relation)
     return "Context";
 }
 
-bool are_same(const ReviewFinding& one, const ReviewFinding& other)
-{
-    return std::tie(one.rule, one.source_id, one.message) ==
-               std::tie(other.rule, other.source_id, other.message) &&
-           sentence_key(one.sentence.value_or("")) == sentence_key(other.sentence.value_or(""));
-}
-
 // A finding that was there before keeps its id, and what was decided about it. Each is taken over once, so
 // that nobody's note about children passes for one about pregnancy.
 void take_over(std::vector<ReviewFinding>& findings, std::vector<ReviewFinding> earlier)
 {
     for (ReviewFinding& finding : findings) {
         const auto same = std::ranges::find_if(
-            earlier, [&](const ReviewFinding& known) { return are_same(known, finding); });
+            earlier, [&](const ReviewFinding& known) { return is_same_finding(known, finding); });
         if (same == earlier.end())
             continue;
         finding.id = same->id;
@@ -80,7 +74,7 @@ void soften_new(std::span<ReviewFinding> findings, const std::vector<ReviewFindi
 {
     for (ReviewFinding& finding : findings)
         if (finding.severity == REVIEW && std::ranges::none_of(earlier, [&](const ReviewFinding& known) {
-                return known.severity == REVIEW && are_same(known, finding);
+                return known.severity == REVIEW && is_same_finding(known, finding);
             }))
             finding.severity = INFO;
 }
@@ -201,8 +195,11 @@ void apply_rules(Claim& claim, const Evidence& evidence)
         examination.report(DEPENDENCY_CHANGED, REVIEW,
                            "La frase o alguna de sus fuentes ha cambiado desde que la confirmaste.",
                            "Vuelve a revisarla y confírmala de nuevo.");
-    examination.report(CONFIRMATION_PENDING, INFO,
-                       "Las comprobaciones automáticas no han encontrado problemas. Falta tu confirmación.");
+    examination.report(
+        CONFIRMATION_PENDING, INFO,
+        examination.findings.empty()
+            ? "Las comprobaciones automáticas no han encontrado problemas. Falta tu confirmación."
+            : "Falta tu confirmación.");
 
     std::vector<ReviewFinding>& findings = examination.findings;
     take_over(findings, claim.findings);
@@ -231,7 +228,7 @@ std::vector<std::string> obstacles(const Claim& claim)
 {
     std::vector<std::string> messages;
     for (const ReviewFinding& finding : claim.findings)
-        if (!finding.resolved && finding.severity != INFO && finding.rule != DEPENDENCY_CHANGED)
+        if (is_obstacle(finding))
             messages.push_back(finding.message);
     return messages;
 }

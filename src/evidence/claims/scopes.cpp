@@ -21,7 +21,7 @@ ContentPiece find_piece(Queries& database, const std::string& id)
     return store::get<ContentPiece>(database, id);
 }
 
-static bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)
+bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)
 {
     return pieces::is_video(piece.kind) && piece.session_id &&
            sessions::latest_transcript_id(database, *piece.session_id);

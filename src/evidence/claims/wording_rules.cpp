@@ -1,4 +1,5 @@
 #include "evidence/claims/examination.h"
+#include "evidence/claims/findings.h"
 
 #include "core/text.h"
 #include "evidence/review/interests.h"
@@ -95,7 +96,8 @@ void check_cause(Examination& examination)
         std::ranges::none_of(examination.supporting, may_show_cause))
         examination.report(
             "CAUSAL_LANGUAGE", REVIEW,
-            "La frase afirma causa y efecto, pero la fuente enlazada es observacional o no experimental.",
+            std::string(examination.supporting.front()->design == EvidenceType::UNKNOWN ? UNKNOWN_DESIGN
+                                                                                        : NO_EXPERIMENT),
             "Habla de asociación («se asocia a…») o enlaza un ensayo aleatorizado o un metaanálisis.",
             examination.supporting.front());
 }

@@ -114,9 +114,13 @@ private:
     void write_claim(std::size_t number, const Claim& claim)
     {
         add(BODY, fmt::format("{}. {}", number, typed(LeavingPart::PASSAGE, claim.text)));
+        // Whoever has confirmed an opinion has said that it is his own, not that it is true.
         std::string state =
-            fmt::format("Estado: {} · Nivel de comprobación: {}", label_of(STATUSES, claim.status),
-                        label_of(LEVELS, claim.validation_level));
+            claim.kind == ClaimKind::OPINION
+                ? fmt::format("Opinión, no un hecho comprobado{}",
+                              claim.links.empty() ? " · Sin fuentes" : "")
+                : fmt::format("Estado: {} · Nivel de comprobación: {}", label_of(STATUSES, claim.status),
+                              label_of(LEVELS, claim.validation_level));
         if (const auto& time = claim.media_time_range)
             state += fmt::format(" · Vídeo: {}–{}", sessions::clock_text(time->start_ns),
                                  sessions::clock_text(time->end_ns));

@@ -1,5 +1,6 @@
 #include "core/text.h"
 #include "evidence/references/references.h"
+#include "evidence/sources/checking.h"
 #include "evidence/sources/texts.h"
 
 #include <fmt/ranges.h>
@@ -25,7 +26,7 @@ bool has(const SourceRecord& source, SourceNotice notice)
 
 std::string day_of_check(const SourceRecord& source)
 {
-    return std::string(text::first_characters(source.last_checked_at, 10));
+    return was_checked(source) ? std::string(text::first_characters(source.last_checked_at, 10)) : "";
 }
 
 std::string year_of(const SourceRecord& source)

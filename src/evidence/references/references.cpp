@@ -5,6 +5,7 @@
 #include "domain/leaving/leaving.h"
 #include "domain/wording.h"
 #include "evidence/labels.h"
+#include "evidence/sources/checking.h"
 #include "evidence/sources/texts.h"
 
 #include <fmt/ranges.h>
@@ -116,7 +117,9 @@ std::string verification_note(const SourceRecord& source)
     constexpr std::string_view VALIDATIONS[] = {"pendiente", "existe, y su ficha concuerda", "NO ENCONTRADA",
                                                 "EL IDENTIFICADOR NO COINCIDE", "no se pudo comprobar"};
     constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen", "texto completo aportado"};
-    std::string note = fmt::format("Consultado: {}. Proveedor: {}", wording::day(source.last_checked_at),
+    std::string note = fmt::format("{}. Proveedor: {}",
+                                   was_checked(source) ? "Consultado: " + wording::day(source.last_checked_at)
+                                                       : "Sin comprobar",
                                    provider_name(source.provider));
     if (!source.confirmed_by.empty()) {
         std::vector<std::string_view> names;

@@ -3,6 +3,8 @@
 #include "core/text.h"
 #include "domain/pieces.h"
 #include "domain/spanish/prose.h"
+#include "evidence/claims/decisions.h"
+#include "evidence/claims/rules.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/references/references.h"
@@ -37,8 +39,8 @@ std::vector<MarkedSentence> sentences_of(const LeavingText& text)
 class Reader
 {
 public:
-    Reader(Queries& database, const PieceContent& content, const std::vector<DeckText>& decks)
-        : database(database), content(content), decks(decks)
+    Reader(const PieceContent& content, const std::vector<DeckText>& decks, const TextCompanions& companions)
+        : content(content), decks(decks), companions(companions)
     {
     }
 
@@ -49,12 +51,17 @@ public:
         for (const Leaving& leaving : with_piece)
             for (const LeavingText& text : leaving.texts)
                 // What somebody read from the sheet is heard in the film, or isn't in it.
-                if (!is_film || text.part != LeavingPart::PASSAGE)
+                if ((!is_film || text.part != LeavingPart::PASSAGE) && text.part != LeavingPart::REFERENCE &&
+                    text.part != LeavingPart::INTEREST)
                     add(text);
         for (const DeckText& deck : decks)
             for (const LeavingText& text : deck.leaving.texts)
                 if (text.slide_number > 0 || text.part == LeavingPart::NAME)
                     add(text, deck.deck_id);
+        for (const PrintedReference& reference : companions.references)
+            add({.part = LeavingPart::REFERENCE, .text = reference.text, .id = reference.source_id});
+        for (const std::string& interest : companions.interests)
+            add({.part = LeavingPart::INTEREST, .text = interest});
         // Titles first, then the text itself, and last what goes along.
         std::ranges::stable_sort(lines, {}, [](const LeavingLine& line) {
             return std::pair(line.part != LeavingPart::TITLE,
@@ -64,14 +71,10 @@ public:
     }
 
 private:
-    void add(LeavingText text, const std::optional<std::string>& deck = {})
+    void add(const LeavingText& text, const std::optional<std::string>& deck = {})
     {
-        if (text.part == LeavingPart::REFERENCE) {
-            const auto source = store::find<SourceRecord>(database, text.id);
-            if (!source || leaves_without_references())
-                return;
-            text.text = format_vancouver(*source);
-        }
+        if (text::trim(text::visible(text.text)).empty())
+            return;
         lines.push_back({.part = text.part,
                          .sentences = sentences_of(text),
                          .id = text.id,
@@ -81,23 +84,10 @@ private:
                          .recorded = text.recorded});
     }
 
-    bool leaves_without_references()
-    {
-        if (!has_no_references)
-            has_no_references =
-                database
-                    .query_first<int>(
-                        "SELECT 1 FROM publication_meta WHERE piece_id = ? AND NOT include_references",
-                        content.piece.id)
-                    .has_value();
-        return *has_no_references;
-    }
-
-    Queries& database;
     const PieceContent& content;
     const std::vector<DeckText>& decks;
+    const TextCompanions& companions;
     std::vector<LeavingLine> lines;
-    std::optional<bool> has_no_references;
 };
 
 std::string key_of(const MarkedSentence& sentence)
@@ -117,23 +107,40 @@ std::optional<ReviewEvent> last_signature(Queries& database, const std::string& 
 
 }
 
-WholeText whole_text(AppContext& context, const PieceArg& args)
+// Earlier signatures kept the references of a text in the words of a long list, in which they never left.
+static std::set<std::string> in_a_long_list(Queries& database, const std::vector<Leaving>& leaving)
 {
-    const PieceContent content = read_content(context, args.piece_id);
-    const auto decks = decks_of_piece(context, args.piece_id).value_or(std::vector<DeckText>());
-    WholeText text = {.lines = Reader(context, content, decks).read(leaving_with(context, content, decks))};
-    const auto signature = last_signature(context, args.piece_id);
+    std::set<std::string> sentences;
+    for (const Leaving& part : leaving)
+        for (const LeavingText& text : part.texts)
+            if (text.part == LeavingPart::REFERENCE)
+                if (const auto source = store::find<SourceRecord>(database, text.id))
+                    sentences.insert(key_of({format_vancouver(*source)}));
+    return sentences;
+}
+
+static void mark_what_is_new(Queries& database, const ContentPiece& piece,
+                             const std::vector<Leaving>& leaving, WholeText& text)
+{
+    const auto signature = last_signature(database, piece.id);
     if (!signature)
-        return text;
-    const auto before = sentences_of_signature(context, signature->id).value_or(std::vector<std::string>());
-    const SignedSpeech speech(context, *signature, content.piece);
+        return;
+    const auto before = sentences_of_signature(database, signature->id).value_or(std::vector<std::string>());
+    const SignedSpeech speech(database, *signature, piece);
     const std::set<std::string> known(before.begin(), before.end());
-    std::set<std::string> now;
+    const auto was_listed = [&](const LeavingLine& line) {
+        const auto source = line.part == LeavingPart::REFERENCE && pieces::is_publication(piece.kind)
+                                ? store::find<SourceRecord>(database, line.id)
+                                : std::nullopt;
+        return source && known.contains(key_of({format_vancouver(*source)}));
+    };
+    std::set<std::string> now =
+        pieces::is_publication(piece.kind) ? in_a_long_list(database, leaving) : std::set<std::string>();
     std::set<std::string> heard;
     for (LeavingLine& line : text.lines)
         for (MarkedSentence& sentence : line.sentences) {
             const bool is_heard = line.part == LeavingPart::SPEECH;
-            sentence.is_new = !known.contains(key_of(sentence)) &&
+            sentence.is_new = !known.contains(key_of(sentence)) && !was_listed(line) &&
                               !(is_heard && speech.is_mere_correction(sentence.text, true));
             now.insert(key_of(sentence));
             if (is_heard)
@@ -143,7 +150,74 @@ WholeText whole_text(AppContext& context, const PieceArg& args)
         return !now.contains(sentence) &&
                !speech.is_mere_correction(sentence, heard.contains(sentence_key(sentence)));
     });
-    return text;
+}
+
+static bool is_backed_by(const Claim& claim, const std::string& source_id)
+{
+    return std::ranges::none_of(claim.findings, is_text_change) &&
+           std::ranges::any_of(claim.links, [&](const ClaimLink& link) {
+               return link.source_id == source_id && (link.relation == EvidenceRelation::SUPPORTS ||
+                                                      link.relation == EvidenceRelation::PARTIALLY_SUPPORTS);
+           });
+}
+
+// Where the author wants no references at all, none is missing.
+static std::vector<UnnamedSource> unnamed_sources(Queries& database, const ContentPiece& piece,
+                                                  const std::vector<Claim>& claims,
+                                                  const TextCompanions& companions)
+{
+    if (!database.query_first<int>("SELECT 1 FROM publication_meta WHERE piece_id = ? AND include_references",
+                                   piece.id))
+        return {};
+    std::vector<UnnamedSource> sources;
+    for (const Claim& claim : claims)
+        for (const ClaimLink& link : claim.links)
+            if (is_backed_by(claim, link.source_id) &&
+                std::ranges::find(companions.references, link.source_id, &PrintedReference::source_id) ==
+                    companions.references.end() &&
+                std::ranges::find(sources, link.source_id, &UnnamedSource::id) == sources.end())
+                if (const auto source = store::find<SourceRecord>(database, link.source_id))
+                    sources.push_back({source->id, format_vancouver(*source)});
+    return sources;
+}
+
+WholeText whole_text(AppContext& context, const PieceArg& args)
+{
+    const auto decks = decks_of_piece(context, args.piece_id).value_or(std::vector<DeckText>());
+    return context.database.write([&](Transaction& transaction) {
+        const PieceContent content = read_content(transaction, args.piece_id);
+        const auto leaving = leaving_with(transaction, content, decks);
+        const auto claims = claims_of_piece(transaction, content.piece);
+        const TextCompanions companions =
+            companions_of_piece(context, transaction, content, claims, decks, leaving);
+        WholeText text = {.lines = Reader(content, decks, companions).read(leaving)};
+        if (pieces::is_publication(content.piece.kind))
+            text.unnamed_sources = unnamed_sources(transaction, content.piece, claims, companions);
+        mark_what_is_new(transaction, content.piece, leaving, text);
+        return text;
+    });
+}
+
+WholeText name_sources(AppContext& context, const NameSourcesArgs& args)
+{
+    const auto texts = context.services.find<PublicationTexts>();
+    if (!texts)
+        throw AppError::not_found("publicación");
+    context.database.write([&](Transaction& transaction) {
+        const auto claims = claims_of_piece(transaction, find_piece(transaction, args.piece_id));
+        std::vector<NewReference> references;
+        for (const std::string& id : args.source_ids) {
+            NewReference& reference = references.emplace_back(store::get<SourceRecord>(transaction, id).id);
+            for (const Claim& claim : claims)
+                if (std::ranges::find(claim.links, id, &ClaimLink::source_id) == claim.links.end())
+                    // The passage cites it from now on, for another of its sentences.
+                    settle_link(transaction, claim.id, id);
+                else if (claim.script_block_id)
+                    reference.block_ids.push_back(*claim.script_block_id);
+        }
+        texts->cite(transaction, args.piece_id, references);
+    });
+    return whole_text(context, {args.piece_id});
 }
 
 void keep_signed_sentences(Transaction& transaction, const ReviewEvent& event, const Reviewed& reviewed)
@@ -151,7 +225,7 @@ void keep_signed_sentences(Transaction& transaction, const ReviewEvent& event, c
     std::vector<std::string> sentences;
     std::set<std::string> seen;
     for (const LeavingLine& line :
-         Reader(transaction, reviewed.content, reviewed.decks).read(reviewed.leaving))
+         Reader(reviewed.content, reviewed.decks, reviewed.companions).read(reviewed.leaving))
         for (const MarkedSentence& sentence : line.sentences)
             if (const std::string key = key_of(sentence); seen.insert(key).second)
                 sentences.push_back(key);

@@ -4,8 +4,6 @@
 #include "domain/services/export_hooks.h"
 #include "domain/shown_data.h"
 #include "domain/wording.h"
-#include "evidence/references/references.h"
-#include "evidence/review/interests.h"
 #include "evidence/review/reviewing.h"
 
 namespace vellamor::evidence
@@ -22,6 +20,7 @@ void add_open_findings(const Reviewed& reviewed, ExportClearance& clearance)
     for (const ReviewFinding& finding : reviewed.result.piece_findings)
         if (is_blocking(finding))
             clearance.blocking.push_back(finding.message);
+    std::ranges::copy(reviewed.result.text_blocking, std::back_inserter(clearance.blocking));
     for (const Claim& claim : reviewed.result.claims)
         for (const ReviewFinding& finding : claim.findings)
             if (is_blocking(finding))
@@ -112,13 +111,11 @@ void offer_clearance(const std::shared_ptr<const SigningKeys>& keys)
 
 CompanionReferences companions_of(const Reviewed& reviewed)
 {
-    CompanionReferences companions = {
-        .references = {}, .coi_statements = reviewed.statements, .limitations = reviewed.result.limitations};
-    for (const auto& [id, source] : reviewed.sources)
-        if (source.validation_status != SourceValidationStatus::NOT_FOUND &&
-            source.validation_status != SourceValidationStatus::MISMATCH)
-            companions.references.push_back(format_vancouver(source));
-    std::ranges::sort(companions.references);
+    CompanionReferences companions = {.references = {},
+                                      .coi_statements = reviewed.companions.interests,
+                                      .limitations = reviewed.result.limitations};
+    std::ranges::transform(reviewed.companions.references, std::back_inserter(companions.references),
+                           &PrintedReference::text);
     return companions;
 }
 

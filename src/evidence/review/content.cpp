@@ -5,7 +5,9 @@
 #include "domain/records/sources.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/timeline/reading.h"
+#include "evidence/claims/rules.h"
 #include "evidence/claims/scopes.h"
+#include "evidence/references/references.h"
 #include "evidence/review/interests.h"
 
 namespace vellamor::evidence
@@ -87,8 +89,16 @@ std::string text_of_piece(Queries& database, const PieceContent& content, const 
     return text;
 }
 
-std::set<std::string> sources_of_piece(const PieceContent& content, const std::vector<Claim>& claims,
-                                       const std::vector<DeckText>& decks)
+static void add_cited(std::set<std::string>& ids, const Script& script)
+{
+    for (const Scene& scene : script.scenes)
+        for (const ScriptBlock& block : scene.blocks)
+            ids.insert(block.source_ids.begin(), block.source_ids.end());
+}
+
+static std::set<std::string> sources_but_of_script(const PieceContent& content,
+                                                   const std::vector<Claim>& claims,
+                                                   const std::vector<DeckText>& decks)
 {
     std::set<std::string> ids;
     for (const Claim& claim : claims)
@@ -96,13 +106,72 @@ std::set<std::string> sources_of_piece(const PieceContent& content, const std::v
             ids.insert(link.source_id);
     for (const DeckText& deck : decks)
         ids.insert(deck.source_ids.begin(), deck.source_ids.end());
-    if (content.script)
-        for (const Scene& scene : content.script->scenes)
-            for (const ScriptBlock& block : scene.blocks)
-                ids.insert(block.source_ids.begin(), block.source_ids.end());
     if (content.edl)
         for (const auto& citation : timeline::items<CitationItem>(*content.edl, timeline::Hidden::INCLUDED))
             ids.insert(citation.content.source_id);
+    return ids;
+}
+
+static std::vector<PrintedReference> reference_list(Queries& database, const PieceContent& content,
+                                                    std::vector<Claim> claims,
+                                                    const std::vector<DeckText>& decks)
+{
+    std::erase_if(claims,
+                  [](const Claim& claim) { return std::ranges::any_of(claim.findings, is_text_change); });
+    std::set<std::string> ids = sources_but_of_script(content, claims, decks);
+    if (content.script && !is_known_what_is_heard(database, content.piece))
+        add_cited(ids, *content.script);
+    std::vector<PrintedReference> references;
+    for (const std::string& id : ids)
+        if (const auto source = store::find<SourceRecord>(database, id);
+            source && source->validation_status != SourceValidationStatus::NOT_FOUND &&
+            source->validation_status != SourceValidationStatus::MISMATCH)
+            references.push_back({id, format_vancouver(*source)});
+    std::ranges::sort(references, {}, &PrintedReference::text);
+    return references;
+}
+
+// The slides of a carousel name their sources themselves.
+static void add_shown_by(const std::vector<DeckText>& decks, Queries& database, TextCompanions& companions)
+{
+    const auto is_named = [&](const std::string& id) {
+        return std::ranges::find(companions.references, id, &PrintedReference::source_id) !=
+               companions.references.end();
+    };
+    for (const DeckText& deck : decks) {
+        for (const std::string& id : deck.source_ids)
+            if (const auto source = is_named(id) ? std::nullopt : store::find<SourceRecord>(database, id))
+                companions.references.push_back({id, format_vancouver(*source)});
+        for (const LeavingText& text : deck.leaving.texts)
+            if (text.part == LeavingPart::INTEREST &&
+                std::ranges::find(companions.interests, text.text) == companions.interests.end())
+                companions.interests.push_back(text.text);
+    }
+}
+
+TextCompanions companions_of_piece(AppContext& context, Transaction& transaction, const PieceContent& content,
+                                   const std::vector<Claim>& claims, const std::vector<DeckText>& decks,
+                                   const std::vector<Leaving>& leaving)
+{
+    if (const auto texts = context.services.find<PublicationTexts>())
+        if (auto companions = texts->companions(transaction, content.piece.id)) {
+            add_shown_by(decks, transaction, *companions);
+            return *std::move(companions);
+        }
+    TextCompanions companions = {.references = reference_list(transaction, content, claims, decks)};
+    for (const Leaving& part : leaving)
+        for (const LeavingText& text : part.texts)
+            if (text.part == LeavingPart::INTEREST)
+                companions.interests.push_back(text.text);
+    return companions;
+}
+
+std::set<std::string> sources_of_piece(const PieceContent& content, const std::vector<Claim>& claims,
+                                       const std::vector<DeckText>& decks)
+{
+    std::set<std::string> ids = sources_but_of_script(content, claims, decks);
+    if (content.script)
+        add_cited(ids, *content.script);
     return ids;
 }
 

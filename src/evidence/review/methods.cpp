@@ -32,6 +32,7 @@ void register_review(AppContext& context, Router& router)
     router.add("evidence.piece_decks", piece_decks);
     router.add("evidence.finding_places", finding_places);
     router.add("evidence.whole_text", whole_text);
+    router.add("evidence.sources_name", name_sources);
     router.add("evidence.export_clearance", [](AppContext& context, const PieceArg& args) {
         return review_clearance(context, read_content(context, args.piece_id).piece);
     });

@@ -16,8 +16,12 @@ struct PieceReview {
     std::string piece_id;
     ReviewStatus status{};
     std::vector<Claim> claims;
+    // Of all that it rests on, claimed or only cited.
+    std::vector<std::string> source_ids;
     std::vector<ReviewFinding> piece_findings;
-    // Of the piece and its claims, those that nobody has resolved.
+    // What else keeps it here: a variant that says something else than its original. It ends no approval.
+    std::vector<std::string> text_blocking;
+    // All that nobody has resolved yet.
     std::uint32_t blocking_count = 0;
     std::uint32_t review_count = 0;
     bool human_approved = false;
@@ -28,8 +32,8 @@ struct PieceReview {
     std::vector<std::string> limitations;
     std::string generated_at;
 };
-RECORD(PieceReview, id, piece_id, status, claims, piece_findings, blocking_count, review_count,
-       human_approved, is_excluded, last_review_event_id, limitations, generated_at)
+RECORD(PieceReview, id, piece_id, status, claims, source_ids, piece_findings, text_blocking, blocking_count,
+       review_count, human_approved, is_excluded, last_review_event_id, limitations, generated_at)
 
 // Brings the claims up to date first, and stores the piece's new status.
 PieceReview review_piece(const SigningKeys& keys, const PieceArg& args);

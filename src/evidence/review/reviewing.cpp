@@ -14,6 +14,7 @@
 #include "evidence/review/interests.h"
 #include "evidence/review/piece_findings.h"
 #include "evidence/review/signed_speech.h"
+#include "evidence/sources/checking.h"
 
 #include <fmt/ranges.h>
 
@@ -44,14 +45,14 @@ std::uint32_t count_open(const std::vector<ReviewFinding>& findings, ReviewSever
     }));
 }
 
-ReviewStatus judge(const std::vector<Claim>& claims, const std::vector<ReviewFinding>& piece_findings)
+ReviewStatus judge(const PieceReview& review)
 {
-    ReviewStatus status = claims.empty() ? NO_EVALUADO : VERIFICADO;
-    for (const Claim& claim : claims)
+    ReviewStatus status = review.claims.empty() ? NO_EVALUADO : VERIFICADO;
+    for (const Claim& claim : review.claims)
         status = worse(status, claim.status);
-    if (count_open(piece_findings, ReviewSeverity::BLOCKING) > 0)
+    if (!review.text_blocking.empty() || count_open(review.piece_findings, ReviewSeverity::BLOCKING) > 0)
         return BLOQUEADO;
-    return count_open(piece_findings, ReviewSeverity::REVIEW) > 0 ? worse(status, REVISAR) : status;
+    return count_open(review.piece_findings, ReviewSeverity::REVIEW) > 0 ? worse(status, REVISAR) : status;
 }
 
 // An exclusion lasts until somebody signs another decision.
@@ -278,6 +279,9 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
     result.claims = std::move(claims);
     const auto source_ids = sources_of_piece(reviewed.content, result.claims, reviewed.decks);
     reviewed.sources = stored_sources(transaction, source_ids);
+    result.source_ids.clear();
+    for (const auto& [id, source] : reviewed.sources)
+        result.source_ids.push_back(id);
     reviewed.interests = declared_interests(transaction);
     reviewed.text = text_of_piece(transaction, reviewed.content, reviewed.decks);
     reviewed.statements = coi_statements(reviewed.interests, reviewed.text);
@@ -339,17 +343,20 @@ void add_limitations(Queries& database, Reviewed& reviewed)
         }),
         "fuente de la que solo hay autores, título y revista: su contenido no se ha podido comprobar.",
         "fuentes de las que solo hay autores, título y revista: su contenido no se ha podido comprobar.");
-    add(count([](const auto& source) { return source.second.provider == SourceProvider::MANUAL; }),
+    add(count([](const auto& source) {
+            return source.second.provider == SourceProvider::MANUAL && !was_checked(source.second);
+        }),
         "referencia escrita a mano, que ningún servicio bibliográfico ha confirmado.",
         "referencias escritas a mano, que ningún servicio bibliográfico ha confirmado.");
-    if (!reviewed.sources.empty()) {
-        const auto oldest = std::ranges::min_element(
-            reviewed.sources, {}, [](const auto& source) { return source.second.last_checked_at; });
+    std::string oldest;
+    for (const auto& [id, source] : reviewed.sources)
+        if (was_checked(source) && (oldest.empty() || source.last_checked_at < oldest))
+            oldest = source.last_checked_at;
+    if (!oldest.empty())
         limitations.push_back(
             fmt::format("Fuentes comprobadas por última vez el {}. Sin conexión no se detectan "
                         "retractaciones posteriores.",
-                        wording::day(oldest->second.last_checked_at)));
-    }
+                        wording::day(oldest)));
     for (const DeckText& deck : reviewed.decks)
         if (deck.unread_pictures > 0)
             limitations.push_back(fmt::format(
@@ -472,16 +479,20 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
             open += count_open(claim.findings, severity);
         return open;
     };
-    result.blocking_count = count(ReviewSeverity::BLOCKING);
+    const std::uint32_t open = count(ReviewSeverity::BLOCKING);
+    reviewed.companions = companions_of_piece(context, transaction, reviewed.content, result.claims,
+                                              reviewed.decks, reviewed.leaving);
+    result.text_blocking = reviewed.companions.blocking;
+    result.blocking_count = open + static_cast<std::uint32_t>(result.text_blocking.size());
     result.review_count = count(ReviewSeverity::REVIEW);
     if (reviewed.last_event) {
         result.last_review_event_id = reviewed.last_event->id;
         result.is_excluded = reviewed.last_event->decision == ReviewDecision::EXCLUDED;
     }
     reviewed.is_as_approved = check_approval(transaction, material, reviewed);
-    result.human_approved = reviewed.is_as_approved && result.blocking_count == 0;
+    result.human_approved = reviewed.is_as_approved && open == 0;
     add_limitations(transaction, reviewed);
-    reviewed.evidence_status = judge(result.claims, result.piece_findings);
+    reviewed.evidence_status = judge(result);
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
 }
 

@@ -36,6 +36,7 @@ struct Reviewed {
     // All that the piece says, for what it may be about.
     std::string text;
     std::map<std::string, SourceRecord> sources;
+    TextCompanions companions;
     std::vector<ConflictDisclosure> interests;
     // Of those that concern the piece.
     std::vector<std::string> statements;

@@ -48,10 +48,24 @@ Ids pieces_by(Queries& database, std::string_view key, const std::string& value)
         value);
 }
 
-// Without a signature a piece is never more than to be reviewed.
+// Without a signature a piece is never more than to be reviewed. One that was signed may be blocked until its
+// text is put right.
 Ids approved_pieces(Queries& database)
 {
-    return pieces_by(database, "review_status", std::string(to_text(ReviewStatus::VERIFICADO)));
+    return database.query<std::string>(fmt::format(
+        "SELECT id FROM content_pieces WHERE (review_status = 'VERIFICADO' OR status IN ('APPROVED', "
+        "'EXPORTED')) AND {}",
+        store::shown<ContentPiece>()));
+}
+
+// They must go on saying what their original says.
+Ids variants_of(Queries& database, const std::string& piece_id)
+{
+    return database.query<std::string>(
+        fmt::format("SELECT id FROM content_pieces JOIN publication_meta ON piece_id = id WHERE "
+                    "derived_from_piece_id = ? AND variant_axis IS NOT NULL AND {}",
+                    store::shown<ContentPiece>()),
+        piece_id);
 }
 
 Ids pieces_of_edit(Queries& database, const std::string& edl_id)
@@ -317,6 +331,8 @@ private:
     {
         const Ids ids = pieces_by(context, "script_id", id);
         add(Reason::SCRIPT, ids);
+        for (const std::string& piece : ids)
+            add(Reason::OTHER, variants_of(context, piece));
         if (ids.empty())
             update_claims_alone(id);
     }

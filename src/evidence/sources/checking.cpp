@@ -36,6 +36,12 @@ RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, Revali
 
 }
 
+bool was_checked(const SourceRecord& source)
+{
+    return source.validation_status != SourceValidationStatus::PENDING &&
+           source.validation_status != SourceValidationStatus::UNREACHABLE;
+}
+
 SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job,
                             Silence* silence)
 {

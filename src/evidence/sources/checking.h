@@ -8,6 +8,9 @@
 namespace vellamor::evidence
 {
 
+// A service has answered for it, whatever it said. What somebody has typed himself may never be checked.
+bool was_checked(const SourceRecord& source);
+
 struct IdentifierArg {
     std::string identifier;
 };

@@ -104,22 +104,28 @@ SourceRecord keep_declared(AppContext& context, Transaction& transaction, Source
     return source;
 }
 
-void require_web_address(const std::string& text)
+// As people write it: "www.seen.es/guia.pdf".
+std::optional<std::string> web_address(const std::optional<std::string>& typed)
 {
-    const auto address = url::parse(text);
+    auto text = trimmed(typed);
+    if (!text)
+        return text;
+    if (text->find("://") == text->npos && text->find('.') != text->npos)
+        text->insert(0, "https://");
+    const auto address = url::parse(*text);
     if (!address || (address->scheme != "http" && address->scheme != "https"))
         throw AppError::invalid_input("La URL de la referencia no es válida.");
+    return text;
 }
 
 }
 
-DeclaredSourceOutcome add_declared(Requests& requests, const ManualSourceArgs& args)
+DeclaredSourceOutcome add_declared(Requests& requests, ManualSourceArgs args)
 {
     AppContext& context = requests.context;
     if (text::trim(args.title).empty())
         throw AppError::invalid_input("La referencia necesita al menos un título.");
-    if (const auto url = trimmed(args.url))
-        require_web_address(*url);
+    args.url = web_address(args.url);
     const auto typed = trimmed(args.identifier);
     const auto identifier = typed ? identifiers::normalize_identifier(*typed) : std::nullopt;
     if (typed && !identifier)

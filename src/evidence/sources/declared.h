@@ -26,7 +26,7 @@ struct DeclaredSourceOutcome {
 };
 RECORD(DeclaredSourceOutcome, source, outcome, message)
 
-DeclaredSourceOutcome add_declared(Requests& requests, const ManualSourceArgs& args);
+DeclaredSourceOutcome add_declared(Requests& requests, ManualSourceArgs args);
 
 // The one that was declared for a reference which no service has confirmed yet.
 std::optional<identifiers::SourceIdentifier> declared_identifier(Queries& database, const std::string& id);

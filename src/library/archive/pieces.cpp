@@ -63,6 +63,10 @@ void copy_publication(AppContext& context, Transaction& transaction, const std::
         "variant_axis, include_references, include_coi, number_units, ?3, ?3 FROM publication_meta WHERE "
         "piece_id = ?4",
         copy.id, copy.script_id, now_rfc3339(), original);
+    transaction.execute(
+        "INSERT INTO publication_script_states (piece_id, sentences) SELECT ?, sentences FROM "
+        "publication_script_states WHERE piece_id = ?",
+        copy.id, original);
 }
 
 // Without one of its own the copy could be neither edited nor exported.

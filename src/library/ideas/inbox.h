@@ -36,9 +36,11 @@ struct IdeaSource {
     std::optional<std::string> pmid;
     std::string canonical_url;
     std::vector<SourceNotice> notices;
+    SourceValidationStatus validation_status{};
     std::string last_checked_at;
 };
-RECORD(IdeaSource, id, title, journal, year, doi, pmid, canonical_url, notices, last_checked_at)
+RECORD(IdeaSource, id, title, journal, year, doi, pmid, canonical_url, notices, validation_status,
+       last_checked_at)
 
 // An idea with its reasons.
 struct IdeaView {

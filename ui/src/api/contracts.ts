@@ -723,6 +723,11 @@ export type CatchUpArgs = {
     changes: TextChanges;
 };
 
+export type ChangedSentence = {
+    here: string;
+    there: string;
+};
+
 export type ChangedWords = {
     before: string;
     now: string;
@@ -901,6 +906,10 @@ export type ClaimUnlinkArgs = {
 export type ClaimUpdateArgs = {
     id: string;
     patch: ClaimPatch;
+};
+
+export type ClaimsDeleteArgs = {
+    ids: string[];
 };
 
 export type ClaimsToFind = {
@@ -1172,6 +1181,10 @@ export type ContrastFix = {
 };
 
 export type ContrastKind = "TEXT" | "GRAPHIC";
+
+export type CopyTextArgs = {
+    text: string;
+};
 
 export type CorrectionsSeenArgs = {
     session_id: string;
@@ -2538,6 +2551,7 @@ export type IdeaSource = {
     pmid: string | null;
     canonical_url: string;
     notices: SourceNotice[];
+    validation_status: SourceValidationStatus;
     last_checked_at: string;
 };
 
@@ -2787,6 +2801,37 @@ export type KitDerivation = {
     body_font: ResolvedFont;
     footer_text: string;
     tokens: unknown;
+};
+
+export type KnownClaim = {
+    claim_id: string;
+    text: string;
+    seen_at: string;
+    place: string;
+    passages: KnownPassage[];
+    decisions: KnownDecision[];
+};
+
+export type KnownClaimsArgs = {
+    piece_id: string;
+};
+
+export type KnownClaimsConfirmArgs = {
+    reviewer_name: string;
+    claims: KnownClaim[];
+};
+
+export type KnownDecision = {
+    finding_id: string;
+    message: string;
+    note: string;
+};
+
+export type KnownPassage = {
+    source_id: string;
+    source_title: string;
+    relation: EvidenceRelation;
+    quote: string;
 };
 
 export type LeavingLine = {
@@ -3138,6 +3183,11 @@ export type ModelRow = {
     recommended: boolean;
 };
 
+export type NameSourcesArgs = {
+    piece_id: string;
+    source_ids: string[];
+};
+
 export type NewProject = {
     name: string;
     description?: string;
@@ -3432,7 +3482,9 @@ export type PieceReview = {
     piece_id: string;
     status: ReviewStatus;
     claims: Claim[];
+    source_ids: string[];
     piece_findings: ReviewFinding[];
+    text_blocking: string[];
     blocking_count: number;
     review_count: number;
     human_approved: boolean;
@@ -3896,6 +3948,7 @@ export type PublicationCheck = {
     hashtags: string[];
     warnings: PublicationCheckItem[];
     references: string[];
+    reference_ids: string[];
     resting_sources: string[];
     unresolved_sources: number;
     coi_statements: string[];
@@ -3936,6 +3989,7 @@ export type PublicationExport = {
     file_name: string;
     content: string;
     publishable: string;
+    replies: string[];
     items: MeasuredBlock[];
     references: string[];
     coi_statements: string[];
@@ -4534,6 +4588,12 @@ export type ScriptBlockInput = {
 };
 
 export type ScriptBlockKind = "HOOK" | "CONTEXT" | "THESIS" | "EXPLANATION" | "EVIDENCE_LIMITS" | "CLOSING" | "CALL_TO_ACTION" | "NOTE" | "FREE";
+
+export type ScriptChanges = {
+    script_id: string | null;
+    script_title: string;
+    sentences: ChangedSentence[];
+};
 
 export type ScriptComment = {
     id: string;
@@ -5638,6 +5698,11 @@ export type Typography = {
 
 export type UnitRole = "BODY" | "ITEM" | "SLIDE" | "SUBJECT" | "PREHEADER" | "SECTION";
 
+export type UnnamedSource = {
+    id: string;
+    reference: string;
+};
+
 export type UnreadExport = {
     file: string;
     job: Job | null;
@@ -5832,6 +5897,7 @@ export type WaveformRef = {
 
 export type WholeText = {
     lines: LeavingLine[];
+    unnamed_sources: UnnamedSource[];
     gone: string[];
 };
 
@@ -5978,6 +6044,7 @@ export type Methods = {
     "dev.ai_prepare": { args: AiRequest; result: PendingAiRequest };
     "dev.ai_run": { args: TokenArg; result: AiResponse };
     "dev.pause": { args: PauseArgs; result: Job };
+    "dialog.copy_text": { args: CopyTextArgs; result: boolean };
     "dialog.pick_directory": { args: Record<string, never>; result: string | null };
     "dialog.pick_file": { args: PickFileArgs; result: string | null };
     "dialog.show_file": { args: ShowFileArgs; result: null };
@@ -6033,13 +6100,17 @@ export type Methods = {
     "editorial.publication_kinds": { args: Record<string, never>; result: PublicationKindInfo[] };
     "editorial.publication_restore": { args: PublicationRestoreArgs; result: Publication };
     "editorial.publication_save": { args: PublicationSaveArgs; result: Publication };
+    "editorial.publication_script_accept": { args: PublicationIdArg; result: ScriptChanges };
+    "editorial.publication_script_changes": { args: PublicationIdArg; result: ScriptChanges };
     "editorial.publication_set_deck": { args: PublicationDeckArgs; result: Publication };
     "editorial.publication_set_kind": { args: PublicationKindArgs; result: Publication };
     "editorial.publication_set_status": { args: PublicationStatusArgs; result: Publication };
     "editorial.publication_snapshot": { args: PublicationSnapshotArgs; result: Publication };
+    "editorial.publication_unarchive": { args: PublicationIdArg; result: Publication };
     "editorial.publication_variant_create": { args: PublicationVariantArgs; result: Publication };
     "editorial.publication_variant_explain": { args: VariantReasonArgs; result: Publication };
     "editorial.publications": { args: Record<string, never>; result: PublicationListItem[] };
+    "editorial.publications_behind": { args: Record<string, never>; result: string[] };
     "editorial.publications_find": { args: PublicationSearchArgs; result: string[] };
     "editorial.reuse_transcript": { args: ReuseTranscriptArgs; result: ReuseResult };
     "editorial.script_create": { args: ScriptCreateArgs; result: Script };
@@ -6070,7 +6141,10 @@ export type Methods = {
     "evidence.claim_places": { args: IdArg; result: ClaimPlace[] };
     "evidence.claim_unlink": { args: ClaimUnlinkArgs; result: Claim };
     "evidence.claim_update": { args: ClaimUpdateArgs; result: Claim };
+    "evidence.claims_delete": { args: ClaimsDeleteArgs; result: number };
     "evidence.claims_extract": { args: ClaimScopeArgs; result: Claim[] };
+    "evidence.claims_known": { args: KnownClaimsArgs; result: KnownClaim[] };
+    "evidence.claims_known_confirm": { args: KnownClaimsConfirmArgs; result: Claim[] };
     "evidence.claims_list": { args: ClaimScopeArgs; result: Claim[] };
     "evidence.claims_to_find": { args: ClaimScopeArgs; result: ClaimsToFind };
     "evidence.companion_references": { args: PieceArg; result: CompanionReferences };
@@ -6103,6 +6177,7 @@ export type Methods = {
     "evidence.source_resolve": { args: IdentifierArg; result: SourceRecord };
     "evidence.source_revalidate": { args: IdArg; result: RevalidationOutcome };
     "evidence.source_search": { args: SourceSearchArgs; result: SourceSearchResult };
+    "evidence.sources_name": { args: NameSourcesArgs; result: WholeText };
     "evidence.watch_add": { args: WatchAddArgs; result: GuardianWatch };
     "evidence.watch_delete": { args: IdArg; result: boolean };
     "evidence.watch_toggle": { args: WatchToggleArgs; result: GuardianWatch };

@@ -6,7 +6,31 @@ const useDialogs = create<HTMLElement[]>(() => []);
 
 export function pushDialog(dialog: HTMLElement) {
     useDialogs.setState((open) => [...open, dialog], true);
-    return () => useDialogs.setState((open) => open.filter((other) => other !== dialog), true);
+    const showScrollbars = hideScrollbars(dialog);
+    return () => {
+        showScrollbars();
+        useDialogs.setState((open) => open.filter((other) => other !== dialog), true);
+    };
+}
+
+const scrolls = /auto|scroll/;
+
+// The window's engine draws those that take no room above all else, also above a dialog. Nobody can scroll what lies below
+// one anyway.
+function hideScrollbars(dialog: HTMLElement) {
+    const areas = [...document.body.querySelectorAll<HTMLElement>("*")].filter((area) => {
+        const isLonger = area.scrollHeight > area.clientHeight || area.scrollWidth > area.clientWidth;
+        if (!isLonger || dialog.contains(area)) return false;
+        const { overflow, borderLeftWidth: left, borderRightWidth: right } = getComputedStyle(area);
+        const room = area.offsetWidth - area.clientWidth - Number.parseFloat(left) - Number.parseFloat(right);
+        return scrolls.test(overflow) && room < 1;
+    });
+    const before = areas.map((area) => area.style.overflow);
+    for (const area of areas) area.style.overflow = "hidden";
+    return () =>
+        areas.forEach((area, index) => {
+            area.style.overflow = before[index];
+        });
 }
 
 // Whether something lies over the page that has the keys: a dialog, a menu or a calendar.

@@ -67,7 +67,7 @@ const statuses: Record<string, string> = {
     ACCEPTED: "Aceptada",
     POSTPONED: "Pospuesta",
     DISCARDED: "Descartada",
-    CONVERTED: "Con guion",
+    CONVERTED: "Con guion o publicación",
     ...Object.fromEntries(
         Object.entries({ ...sourceValidations, ...reviewStatuses }).map(([code, { label }]) => [code, label]),
     ),

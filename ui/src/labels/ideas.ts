@@ -19,5 +19,5 @@ export const ideaGroups: Record<IdeaStatus, string> = {
     ACCEPTED: "Aceptadas",
     POSTPONED: "Pospuestas",
     DISCARDED: "Descartadas",
-    CONVERTED: "Con guion",
+    CONVERTED: "Con guion o publicación",
 };

@@ -26,7 +26,7 @@ export const statusesSetByHand: WorkflowStatus[] = (Object.keys(workflowStatuses
 type KindEntry = { label: string; icon: IconName; medium?: "video" | "text" };
 
 export const pieceKinds: Record<PieceKind, KindEntry> = {
-    SHORT_VIDEO_VERTICAL: { label: "Vídeo corto vertical", icon: "clapper", medium: "video" },
+    SHORT_VIDEO_VERTICAL: { label: "Vídeo corto", icon: "clapper", medium: "video" },
     LONG_VIDEO_HORIZONTAL: { label: "Vídeo largo horizontal", icon: "clapper", medium: "video" },
     SCREEN_TUTORIAL: { label: "Tutorial de pantalla", icon: "monitor", medium: "video" },
     POST_LINKEDIN: { label: "Post de LinkedIn", icon: "text", medium: "text" },

@@ -54,4 +54,7 @@ const states: Partial<Record<WorkflowStatus, { label: string; icon: IconName }>>
     ARCHIVED: { label: "Archivada", icon: "archive" },
 };
 
+// The archive's board has more states than a text goes through: until its review, it is a draft.
+export const isDraft = (status: WorkflowStatus) => !states[status] || status === "PROPOSAL";
+
 export const publicationStatus = (status: WorkflowStatus) => states[status] ?? draft;

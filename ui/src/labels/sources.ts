@@ -60,6 +60,10 @@ export const sourceValidations: Record<SourceValidationStatus, Validation> = {
     },
 };
 
+// A service has answered for it, whatever it said.
+export const wasChecked = (status: SourceValidationStatus) =>
+    status !== "PENDING" && status !== "UNREACHABLE";
+
 export const textAvailabilities: Record<TextAvailability, string> = {
     METADATA_ONLY: "Sin resumen",
     ABSTRACT: "Solo título y resumen",

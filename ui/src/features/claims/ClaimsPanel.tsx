@@ -17,6 +17,8 @@ import { type ClaimScope, isConfirmed, useClaims } from "./claims";
 import { EndsApprovals } from "./EndsApprovals";
 import { Entry, type Moment } from "./Entry";
 import { Excluded } from "./Excluded";
+import { ExcludeSeveral } from "./ExcludeSeveral";
+import { Known } from "./Known";
 import { useProposals } from "./proposals";
 import "./claims.css";
 
@@ -35,7 +37,7 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
     const claims = useClaims(scope);
     const proposals = useProposals(scope, claims.list.data);
     const [shown, setShown] = useKept<"all" | "open">("afirmaciones que se muestran", "all");
-    const [dialog, setDialog] = useState<"add" | "propose" | null>(null);
+    const [dialog, setDialog] = useState<"add" | "propose" | "exclude" | null>(null);
     const [isSearched, setIsSearched] = useState(false);
     const tally = useRef<HTMLParagraphElement>(null);
     // To which the user is led, wherever the focus is.
@@ -103,6 +105,9 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
                 />
                 {detection()}
                 {addition}
+                {all.filter((claim) => !isConfirmed(claim)).length > 1 && (
+                    <Button onClick={() => setDialog("exclude")}>Excluir varias…</Button>
+                )}
                 {proposals.status?.available && (
                     <Button
                         icon="book"
@@ -170,6 +175,15 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
                     ) : (
                         <>
                             <div className="vm-row">{toolbar(all)}</div>
+                            {"piece_id" in scope && (
+                                <Known
+                                    piece={scope.piece_id}
+                                    onConfirmed={(confirmed) => {
+                                        confirmed.forEach(claims.change);
+                                        tally.current?.focus();
+                                    }}
+                                />
+                            )}
                             {list(all)}
                         </>
                     )
@@ -190,6 +204,16 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
                         claims.add(claim);
                         lead(claim.id);
                     }}
+                />
+            )}
+            {dialog === "exclude" && (
+                <ExcludeSeveral
+                    claims={claims.list.data ?? []}
+                    onExcluded={(ids) => {
+                        ids.forEach(claims.remove);
+                        tally.current?.focus();
+                    }}
+                    onClose={() => setDialog(null)}
                 />
             )}
             {dialog === "propose" && (

@@ -20,7 +20,7 @@ type Props = {
 // A person answers for the claim by name.
 export function Confirmation({ claim, onChange, onConfirmed, children }: Props) {
     const { id } = claim;
-    const [name, setName] = useReviewer("quién confirma");
+    const [name, setName] = useReviewer();
     const [note, setNote] = useDraft(`nota ${id}`, "");
     const isDone = isConfirmed(claim);
     const missing = obstaclesOf(claim).map(({ message }) => message);

@@ -1,8 +1,15 @@
+import { isInWebview } from "../../api/connection";
+import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 
-// Puts a text on the clipboard that isn't there yet. Call it at once when the user asks: the program's window lets
-// nobody copy a moment later, but takes a promise. Fails only if the text doesn't come.
+// Puts a text on the clipboard that isn't there yet. Call it at once when the user asks: some browsers let nobody copy a
+// moment later, but take a promise. Fails only if the text doesn't come.
 export async function copyLater(text: Promise<string>) {
+    // Its engine would make common blanks of those that keep "20 mg" together.
+    if (isInWebview) {
+        await rpc("dialog.copy_text", { text: await text });
+        return true;
+    }
     const content = text.then((words) => new Blob([words], { type: "text/plain" }));
     try {
         await navigator.clipboard.write([new ClipboardItem({ "text/plain": content })]);

@@ -31,7 +31,7 @@ type Props = {
 // A person decides on a whole piece, by name.
 export function Signature({ review, isReading, approvesOnly, onSigned }: Props) {
     const { piece_id: piece } = review;
-    const [name, setName] = useReviewer("quién firma");
+    const [name, setName] = useReviewer();
     const [note, setNote] = useDraft(`nota de la firma ${piece}`, "");
     const hasName = name.trim() !== "";
     const isExplained = [...note.trim()].length >= SHORTEST_NOTE;

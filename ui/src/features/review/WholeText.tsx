@@ -1,6 +1,10 @@
 import { useMemo } from "react";
 import { Link } from "react-router";
-import type { LeavingLine, LeavingPart, MarkedSentence } from "../../api/contracts";
+import type { LeavingLine, LeavingPart, MarkedSentence, UnnamedSource } from "../../api/contracts";
+import { rpc } from "../../api/rpc";
+import { queries } from "../../hooks/queries";
+import { useAction } from "../../hooks/useAction";
+import { Button } from "../../kit/Button";
 import { formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
@@ -99,13 +103,37 @@ function Lines({ piece, title, lines }: LinesProps) {
     );
 }
 
+// What backs the text and stands nowhere in it, which only its author can want otherwise.
+function Unnamed({ piece, sources }: { piece: string; sources: UnnamedSource[] }) {
+    const name = useAction(async () => {
+        const source_ids = sources.map(({ id }) => id);
+        const text = await rpc("evidence.sources_name", { piece_id: piece, source_ids });
+        queries.setQueryData(["evidence.whole_text", { piece_id: piece }], text);
+    });
+    return (
+        <Section title="Fuentes que no salen">
+            <p className="muted">Respaldan lo que afirmas, pero el texto no las cita.</p>
+            <ul className="whole-text-lines">
+                {sources.map(({ id, reference }) => (
+                    <li key={id} className="whole-text-line" data-plain>
+                        {reference}
+                    </li>
+                ))}
+            </ul>
+            <Button decides icon="plus" busy={name.busy} onClick={() => name.run()}>
+                {sources.length === 1 ? "Añadirla a las referencias" : "Añadirlas a las referencias"}
+            </Button>
+        </Section>
+    );
+}
+
 // Whoever signs answers for every word of it.
 export function WholeText({ piece, isFilm }: { piece: string; isFilm: boolean }) {
     const found = useWholeText(piece);
     const companion = useCompanionText(isFilm ? piece : null);
     return (
         <Loaded from={found} label="Reuniendo el texto…">
-            {({ lines, gone }) => (
+            {({ lines, unnamed_sources: unnamed, gone }) => (
                 <div className="vm-stack whole-text">
                     {(gone.length > 0 ||
                         lines.some(({ sentences }) => sentences.some((one) => one.is_new))) && (
@@ -123,6 +151,7 @@ export function WholeText({ piece, isFilm }: { piece: string; isFilm: boolean })
                             )
                         );
                     })}
+                    {unnamed.length > 0 && <Unnamed piece={piece} sources={unnamed} />}
                     {gone.length > 0 && (
                         <Section title="Ya no sale">
                             <ul className="whole-text-lines">

@@ -5,17 +5,27 @@ import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
 import { SearchField } from "../../kit/SearchField";
 import { filterSources, useLibrary } from "./library";
+import { SourceCard } from "./SourceCard";
 
 const MOST_SHOWN = 60;
 
 type Props = {
-    // Those that are linked already, which are not offered again.
+    // Those that are linked already, which are shown as that and not offered again.
     linked: string[];
     search: string;
     onSearch: (search: string) => void;
     // What a source is shown with, to be chosen.
     children: (source: SourceSummary) => ReactNode;
 };
+
+export function Linked({ source }: { source: SourceSummary }) {
+    return (
+        <>
+            <SourceCard compact source={source} />
+            <span className="muted">Ya está enlazada</span>
+        </>
+    );
+}
 
 // Offers the sources of the library.
 export function LibraryList({ linked, search, onSearch, children }: Props) {
@@ -32,19 +42,21 @@ export function LibraryList({ linked, search, onSearch, children }: Props) {
                                 Tu biblioteca está vacía. Importa la primera fuente por DOI o PMID.
                             </p>
                         );
-                    const matching = filterSources(all, search).filter(({ id }) => !linkedIds.has(id));
+                    const matching = filterSources(all, search);
                     return (
                         <>
                             {matching.length === 0 && (
-                                <p className="muted">
-                                    {search.trim()
-                                        ? `Ninguna fuente coincide con «${search.trim()}».`
-                                        : "Todas las fuentes de tu biblioteca están enlazadas ya."}
-                                </p>
+                                <p className="muted">Ninguna fuente coincide con «{search.trim()}».</p>
                             )}
                             <ul ref={oneStop} aria-label="Fuentes de tu biblioteca">
                                 {matching.slice(0, MOST_SHOWN).map((source) => (
-                                    <li key={source.id}>{children(source)}</li>
+                                    <li key={source.id}>
+                                        {linkedIds.has(source.id) ? (
+                                            <Linked source={source} />
+                                        ) : (
+                                            children(source)
+                                        )}
+                                    </li>
                                 ))}
                             </ul>
                             <CutNote shown={MOST_SHOWN} all={matching.length} />

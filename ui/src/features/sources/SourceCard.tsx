@@ -2,7 +2,13 @@ import type { SourceRecord, SourceSummary } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { formatDate } from "../../kit/format";
 import { tooltip } from "../../kit/Tooltip";
-import { evidenceTypes, sourceProviders, sourceValidations, textAvailabilities } from "../../labels/sources";
+import {
+    evidenceTypes,
+    sourceProviders,
+    sourceValidations,
+    textAvailabilities,
+    wasChecked,
+} from "../../labels/sources";
 import { NoticeBadges } from "./NoticeBadges";
 import { shortReference } from "./references";
 import "./sources.css";
@@ -52,7 +58,9 @@ export function SourceCard({ source, compact, onOpen, isOpen }: Props) {
                 {!compact && (
                     <>
                         <span>{evidenceTypes[source.evidence_type]}</span>
-                        <span>Comprobada el {formatDate(source.last_checked_at)}</span>
+                        {wasChecked(source.validation_status) && (
+                            <span>Comprobada el {formatDate(source.last_checked_at)}</span>
+                        )}
                     </>
                 )}
             </div>

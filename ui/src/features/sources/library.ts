@@ -30,7 +30,10 @@ export function prepareFilter(sources: SourceSummary[]) {
     return () => clearTimeout(timer);
 }
 
+// Those that have every word of it, wherever: "muller walking" is an author and his title.
 export function filterSources(sources: SourceSummary[], search: string) {
-    const wanted = plainText(search.trim());
-    return wanted ? sources.filter((source) => textOf(source).includes(wanted)) : sources;
+    const words = plainText(search).split(/\s+/).filter(Boolean);
+    return words.length > 0
+        ? sources.filter((source) => words.every((word) => textOf(source).includes(word)))
+        : sources;
 }

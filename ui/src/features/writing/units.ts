@@ -11,7 +11,10 @@ export function trimmed(text: string, { start = true, end = true } = {}) {
     return text.slice(from, to);
 }
 
-export const isEmpty = ({ text, heading }: PublicationUnit) => !trimmed(text) && !trimmed(heading ?? "");
+// Marks that nobody sees are no text.
+const SEEN = /[^\p{White_Space}\p{Cf}\p{Variation_Selector}]/u;
+
+export const isEmpty = ({ text, heading }: PublicationUnit) => !SEEN.test(text) && !SEEN.test(heading ?? "");
 
 export function joinSources(...lists: string[][]) {
     return [...new Set(lists.flat())];

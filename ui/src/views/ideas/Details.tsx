@@ -27,6 +27,7 @@ import {
     type PublicationKind,
     publicationKinds,
 } from "../../labels/publications";
+import { wasChecked } from "../../labels/sources";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
@@ -58,7 +59,9 @@ function Evidence({ sources }: Pick<IdeaView, "sources">) {
                                 source.year,
                                 source.doi && `doi:${source.doi}`,
                                 source.pmid && `PMID ${source.pmid}`,
-                                `Comprobada el ${formatDate(source.last_checked_at)}`,
+                                wasChecked(source.validation_status)
+                                    ? `Comprobada el ${formatDate(source.last_checked_at)}`
+                                    : "Sin comprobar",
                             ]
                                 .filter(Boolean)
                                 .join(" · ")}
@@ -332,7 +335,9 @@ function OpenConverted({ idea }: Pick<IdeaView, "idea">) {
     });
     return (
         <Button variant="primary" busy={open.busy} onClick={() => open.run()}>
-            Abrir el guion
+            {idea.suggested_kind && isPublicationKind(idea.suggested_kind)
+                ? "Abrir la publicación"
+                : "Abrir el guion"}
         </Button>
     );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { flushSync } from "react-dom";
+import { Link } from "react-router";
 import type { Deck, SlidePresets } from "../../api/contracts";
 import type { SlideFonts } from "../../features/slides/fonts";
 import { useDeckResources } from "../../features/slides/useDeckResources";
@@ -16,9 +17,10 @@ import { Empty } from "../../kit/Page";
 import { SaveMark } from "../../kit/SaveMark";
 import { SplitPane } from "../../kit/SplitPane";
 import { Workspace } from "../../kit/Workspace";
+import { viewAddress } from "../../labels/addresses";
 import { deckCommands } from "./commands";
 import { DeckTitle } from "./DeckTitle";
-import { NewSlide, RemoveSlide, Template, Versions } from "./dialogs";
+import { NewSlide, Template, Versions } from "./dialogs";
 import { changedSlide } from "./editing/changed";
 import {
     EditorContext,
@@ -39,7 +41,7 @@ import { useShown } from "./stage/shown";
 const STRIP = 184;
 const PANEL = 304;
 
-type DialogName = "addSlide" | "removeSlide" | "versions" | "template" | "export";
+type DialogName = "addSlide" | "versions" | "template" | "export";
 
 type Props = { open: Open; deck: Deck; presets: SlidePresets; fonts: SlideFonts; onClose: () => void };
 
@@ -88,7 +90,7 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
         duplicateSlide: slide && base.duplicateSlide,
         moveBefore: index > 0 && (() => base.moveSlide(slide.id, index - 1)),
         moveAfter: index < deck.slides.length - 1 && (() => base.moveSlide(slide.id, index + 1)),
-        removeSlide: slide && (() => setDialog("removeSlide")),
+        removeSlide: slide && (() => base.removeSlide(slide.id)),
         duplicate: element && editor.duplicateElement,
         safeZone: () => setShowsSafeZone(!showsSafeZone),
         slides: () => setShowsStrip(!showsStrip),
@@ -146,7 +148,15 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
                                 <Empty
                                     icon="slides"
                                     title="Este mazo aún no tiene láminas"
-                                    body="Empieza por una portada o elige otra composición. Todo nace vacío: el contenido lo pones tú."
+                                    body={
+                                        <>
+                                            Empieza por una portada o elige otra composición. Todo nace vacío:
+                                            el contenido lo pones tú. Si partes de un guion, crea antes su
+                                            texto de carrusel en{" "}
+                                            <Link to={viewAddress("publicaciones")}>Publicaciones</Link>: se
+                                            revisa frase a frase, y de él sale el mazo.
+                                        </>
+                                    }
                                     action={
                                         <Button
                                             variant="primary"
@@ -166,7 +176,6 @@ function Working({ open, deck, presets, fonts, onClose }: Props) {
             {dialog === "versions" && <Versions onClose={closeDialog} />}
             {dialog === "template" && <Template onClose={closeDialog} />}
             {dialog === "export" && <ExportDialog onClose={closeDialog} />}
-            {dialog === "removeSlide" && <RemoveSlide onClose={closeDialog} />}
         </EditorContext>
     );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { rpc } from "../../api/rpc";
 import { compositions, newSlide } from "../../features/slides/parts";
 import { History } from "../../features/versions/History";
@@ -6,9 +6,8 @@ import { NewVersion } from "../../features/versions/NewVersion";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
-import { ConfirmDialog, Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
+import { Dialog, FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input } from "../../kit/Field";
-import { count } from "../../kit/format";
 import { keepVersion, requireUnderstood, useEditor } from "./editing/editor";
 
 type Props = { onClose: () => void };
@@ -34,33 +33,6 @@ export function NewSlide({ onClose }: Props) {
                 ))}
             </ul>
         </Dialog>
-    );
-}
-
-export function RemoveSlide({ onClose }: Props) {
-    const { deck, slide, removeSlide } = useEditor();
-    // Another window may remove it meanwhile, and then another one is shown.
-    const [asked] = useState(slide?.id);
-    const doomed = deck.slides.find(({ id }) => id === asked);
-    useEffect(() => {
-        if (!doomed) onClose();
-    });
-    if (!doomed) return null;
-    return (
-        <ConfirmDialog
-            open
-            danger
-            title="Eliminar lámina"
-            confirmLabel="Eliminar lámina"
-            onConfirm={() => {
-                onClose();
-                removeSlide(doomed.id);
-            }}
-            onClose={onClose}
-        >
-            Se eliminará «{doomed.name}» con {count(doomed.elements.length, "componente", "componentes")}.
-            Puedes recuperarla con Deshacer.
-        </ConfirmDialog>
     );
 }
 

@@ -2,6 +2,8 @@ import type { ChangeEvent } from "react";
 import { Link } from "react-router";
 import type { BrandProfile } from "../../api/contracts";
 import { FocusAreasEditor } from "../../features/areas/FocusAreasEditor";
+import { useMethod } from "../../hooks/useMethod";
+import { Button } from "../../kit/Button";
 import { Input, TextArea } from "../../kit/Field";
 import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -13,6 +15,18 @@ import type { ProfileForm } from "./profileForm";
 import { Scrolled } from "./Scrolled";
 
 type Props = { profile: BrandProfile; set: ProfileForm["set"] };
+
+// Whoever has given his brand a name has typed it once.
+function NameOfBrand({ set }: Pick<Props, "set">) {
+    const { data } = useMethod("brand.get", {}, { changes: ["brand_kit"] });
+    const name = data?.kit.public_name.trim();
+    if (!name) return null;
+    return (
+        <Button size="sm" onClick={() => set({ full_name: name })}>
+            Usar «{name}», como en Marca
+        </Button>
+    );
+}
 
 function About({ profile, set }: Props) {
     const text = (name: "full_name" | "occupation" | "professional_title" | "specialty" | "bio") => ({
@@ -32,6 +46,7 @@ function About({ profile, set }: Props) {
                     autoComplete="off"
                     {...text("full_name")}
                 />
+                {!profile.full_name.trim() && <NameOfBrand set={set} />}
                 <Input
                     className="perfil-wide"
                     label="¿A qué te dedicas?"

@@ -10,6 +10,7 @@ import { Notice } from "../../../kit/Notice";
 import { say } from "../../../kit/say";
 import { labelOf } from "../../../labels/codes";
 import { sourceProviders } from "../../../labels/sources";
+import { Linked } from "../LibraryList";
 import { SourceCard } from "../SourceCard";
 import type { AddingProps } from "./AddSource";
 import { Failure } from "./Failure";
@@ -28,7 +29,7 @@ type Saving = AddingProps & { onSaved: (candidate: string, source: string) => vo
 
 type CandidateProps = Saving & { candidate: Result["candidates"][number] };
 
-function Candidate({ candidate, onPick, onSaved }: CandidateProps) {
+function Candidate({ candidate, linked, onPick, onSaved }: CandidateProps) {
     const { record, import_identifier: identifier, saved_source_id: saved } = candidate;
     const pick = useAction(
         async () => {
@@ -40,6 +41,12 @@ function Candidate({ candidate, onPick, onSaved }: CandidateProps) {
         { quiet: true },
     );
     const label = saved ? "Elegir" : "Importar y elegir";
+    if (saved && linked.includes(saved))
+        return (
+            <li>
+                <Linked source={record} />
+            </li>
+        );
     return (
         <li>
             <SourceCard compact source={record} />
@@ -60,22 +67,13 @@ function Candidate({ candidate, onPick, onSaved }: CandidateProps) {
     );
 }
 
-const offeredOf = ({ candidates }: Result, linked: string[]) =>
-    candidates.filter(({ saved_source_id: id }) => !id || !linked.includes(id));
-
-// Nothing where something is offered.
-function whyNone({ query, result }: Found, linked: string[]) {
-    if (result.candidates.length === 0) return `Ningún proveedor ha devuelto resultados para «${query}».`;
-    return offeredOf(result, linked).length === 0 ? "Todo lo encontrado está enlazado ya." : null;
-}
-
-const toldOf = (found: Found, linked: string[]) =>
-    whyNone(found, linked) ?? count(offeredOf(found.result, linked).length, "resultado", "resultados");
+const toldOf = ({ query, result }: Found) =>
+    result.candidates.length === 0
+        ? `Ningún proveedor ha devuelto resultados para «${query}».`
+        : count(result.candidates.length, "resultado", "resultados");
 
 function Results({ found, ...rest }: Saving & { found: Found }) {
     const { result } = found;
-    const offered = offeredOf(result, rest.linked);
-    const reason = whyNone(found, rest.linked);
     return (
         <>
             {result.provider_issues.length > 0 && (
@@ -84,9 +82,9 @@ function Results({ found, ...rest }: Saving & { found: Found }) {
                     body={`${issuesOf(result)} Los resultados mostrados son de los demás; no significa que no haya más.`}
                 />
             )}
-            {reason && <p className="muted">{reason}</p>}
+            {result.candidates.length === 0 && <p className="muted">{toldOf(found)}</p>}
             <ul ref={oneStop} aria-label="Resultados de la búsqueda">
-                {offered.map((candidate) => (
+                {result.candidates.map((candidate) => (
                     <Candidate key={candidate.record.id} candidate={candidate} {...rest} />
                 ))}
             </ul>
@@ -101,7 +99,7 @@ export function Search(props: AddingProps) {
         async () => {
             const next = { query, result: await rpc("evidence.source_search", { query }) };
             setFound(next);
-            say(toldOf(next, props.linked));
+            say(toldOf(next));
         },
         { quiet: true },
     );

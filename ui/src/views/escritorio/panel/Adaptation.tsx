@@ -8,13 +8,14 @@ import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
+import { useOnward } from "../../../hooks/useOnward";
 import { useProposed } from "../../../hooks/useProposed";
 import { Button, IconButton } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { Icon } from "../../../kit/Icon";
 import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
-import { addresses } from "../../../labels/addresses";
+import { addresses, viewAddress } from "../../../labels/addresses";
 import { useDesk } from "../desk";
 import { useFoundData, useFoundReferences } from "../useFoundData";
 import { type Made, useSaid } from "../useSaid";
@@ -197,6 +198,36 @@ function Proposal({ heading, proposal, isOld, disabled, onClose }: ProposalProps
     );
 }
 
+// What a text for the platform is called in an address of Publicaciones.
+const publicationWords: Partial<Record<string, string>> = {
+    x_thread: "hilo",
+    video_caption: "texto_video",
+    document: "resumen",
+};
+
+// What is copied from here nobody has reviewed.
+function Reviewable({ platform }: { platform: string }) {
+    const { script, flush } = useDesk();
+    const goOn = useOnward();
+    const begin = useAction(async () => {
+        await flush();
+        goOn(
+            viewAddress("publicaciones", {
+                nueva: publicationWords[platform] ?? platform,
+                guion: script.id,
+            }),
+        );
+    });
+    return (
+        <p className="muted">
+            Lo que copies de aquí no se revisa ni se firma.{" "}
+            <Button size="sm" busy={begin.busy} onClick={() => begin.run()}>
+                Crear una publicación revisable
+            </Button>
+        </p>
+    );
+}
+
 export function Adaptation() {
     const desk = useDesk();
     const { script, flush } = desk;
@@ -279,6 +310,7 @@ export function Adaptation() {
                     </Button>
                 )}
             </div>
+            <Reviewable platform={platform} />
             {(adapted || proposal) && (
                 <Dangers lost={lost.data ?? []} found={found} sources={sources ?? []} />
             )}

@@ -152,7 +152,7 @@ export function Export({ onClose, onReview }: Props) {
                                 busy={copy.busy}
                                 onClick={() => copy.run("Texto", ({ publishable }) => publishable)}
                             >
-                                Copiar todo
+                                {text.data.replies.length > 0 ? "Copiar el post" : "Copiar todo"}
                             </Button>
                             {Object.entries(formats).map(([format, label]) => (
                                 <Button

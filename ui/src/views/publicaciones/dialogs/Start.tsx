@@ -15,6 +15,7 @@ import { SearchField } from "../../../kit/SearchField";
 import { Segmented } from "../../../kit/Segmented";
 import { plainText } from "../../../kit/text";
 import { isPublicationKind, kindOptions, type PublicationKind } from "../../../labels/publications";
+import "../../../kit/toggle.css";
 
 type Point = Extract<PublicationOriginKind, "SOURCE" | "IDEA" | "SCRIPT" | "TRANSCRIPT">;
 type Candidate = {
@@ -184,6 +185,7 @@ export function Start({ busy, onCreate, onSearch, onClose }: Props) {
                         <label key={id}>
                             <input
                                 type="radio"
+                                className="vm-radio"
                                 name="punto"
                                 checked={id === chosen}
                                 onChange={() => setChosen(id)}

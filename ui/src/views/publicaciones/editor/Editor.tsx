@@ -41,7 +41,7 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
     const { piece, rules } = draft.stored;
     const { id } = piece;
     const isReadOnly = piece.status === "ARCHIVED";
-    const actions = useActions(id, piece.status, open, onOpen);
+    const actions = useActions(id, open, onOpen);
     const ai = useAiHelp(id, document.flush, editing.written);
     const [tab, setTab] = useKept<TabName>("pestaña", "plataforma");
     const [showsTools, setShowsTools] = useKept("herramientas", true);

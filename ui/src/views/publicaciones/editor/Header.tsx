@@ -13,7 +13,7 @@ import { tooltip } from "../../../kit/Tooltip";
 import { FieldsOf } from "../../../kit/unread";
 import { audiences } from "../../../labels/audiences";
 import { optionsOf } from "../../../labels/codes";
-import { publicationStatus } from "../../../labels/publications";
+import { isDraft, publicationStatus } from "../../../labels/publications";
 import type { textCommands } from "../commands";
 import { useDesk } from "./desk";
 import { Family } from "./Family";
@@ -56,15 +56,20 @@ export function Actions({ commands, onReview }: ActionsProps) {
     const { draft, actions, measured } = useDesk();
     const { status } = draft.stored.piece;
     const isEmpty = measured.units === 0;
+    const { rules } = draft.stored;
+    const replies =
+        rules.multi_unit || rules.references_inline
+            ? []
+            : measured.blocks.filter(({ kind }) => kind === "CLOSING");
     if (status === "ARCHIVED")
         return (
-            <Button decides busy={actions.setStatus.busy} onClick={() => actions.setStatus.run("SCRIPT")}>
+            <Button decides busy={actions.unarchive.busy} onClick={() => actions.unarchive.run()}>
                 Restaurar
             </Button>
         );
     return (
         <>
-            {(status === "SCRIPT" || status === "PROPOSAL") && (
+            {isDraft(status) && (
                 <Button
                     decides
                     disabled={isEmpty}
@@ -86,6 +91,16 @@ export function Actions({ commands, onReview }: ActionsProps) {
             >
                 Copiar
             </Button>
+            {replies.map(({ text }, index) => (
+                <Button
+                    key={text}
+                    icon="copy"
+                    busy={actions.copyReply.busy}
+                    onClick={() => actions.copyReply.run(index)}
+                >
+                    {replies.length > 1 ? `Copiar respuesta ${index + 1}` : "Copiar respuesta"}
+                </Button>
+            ))}
             <Button
                 icon="download"
                 disabled={isEmpty}

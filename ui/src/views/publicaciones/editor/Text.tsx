@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { PublicationRules, PublicationUnit } from "../../../api/contracts";
+import { ScriptChanges } from "../../../features/review/ScriptChanges";
 import { isEmpty } from "../../../features/writing/units";
 import { useTyped } from "../../../hooks/useTyped";
 import { Button } from "../../../kit/Button";
@@ -7,7 +8,7 @@ import { ConfirmDialog } from "../../../kit/Dialog";
 import { Disclosure } from "../../../kit/Disclosure";
 import { publicationOrigins } from "../../../labels/publications";
 import type { Measured } from "../text/measure";
-import { addMailLine, addUnit, limitsOf, removeUnit, unitLabel, withPositions } from "../text/units";
+import { addMailLine, addUnit, labelsOf, limitsOf, removeUnit, withPositions } from "../text/units";
 import { AiBar } from "./AiBar";
 import { useDesk } from "./desk";
 import { GrowingText } from "./GrowingText";
@@ -107,10 +108,11 @@ export function Text({
     removing,
     onRemoved,
 }: Props) {
-    const { editing, isReadOnly } = useDesk();
+    const { draft, editing, isReadOnly } = useDesk();
     const { kind, multi_unit: isMulti } = rules;
-    const doomed = withPositions(units).find(({ unit }) => unit.id === removing);
-    const doomedName = doomed && unitLabel(kind, doomed.unit.role, doomed.position);
+    const labels = labelsOf(kind, units);
+    const doomed = units.find(({ id }) => id === removing);
+    const doomedName = doomed && labels.get(doomed.id);
     // Another window may have removed it meanwhile.
     useEffect(() => {
         if (removing && !doomed) onRemoved();
@@ -122,6 +124,7 @@ export function Text({
     return (
         <div className="pub-text">
             <Notes edition={edition} />
+            {!isReadOnly && <ScriptChanges piece={draft.stored.piece.id} />}
             {!isReadOnly && <AiBar />}
             <ul aria-label={isMulti ? "Unidades de la publicación" : "Texto de la publicación"}>
                 {withPositions(units).map(({ unit, position }) => {
@@ -132,7 +135,7 @@ export function Text({
                             unit={unit}
                             kind={kind}
                             position={position}
-                            label={unitLabel(kind, unit.role, position)}
+                            label={labels.get(unit.id) ?? ""}
                             isReadOnly={isReadOnly || isLocked}
                             isAlone={!isMulti}
                             canRewrite={canRewrite}
@@ -156,7 +159,7 @@ export function Text({
                 onConfirm={remove}
                 onClose={onRemoved}
             >
-                {doomed && <p className="pub-doomed">{doomed.unit.text || doomed.unit.heading}</p>}
+                {doomed && <p className="pub-doomed">{doomed.text || doomed.heading}</p>}
                 Puedes deshacerlo con Ctrl + Z, o recuperarlo desde la pestaña Versiones si ya se había
                 guardado una.
             </ConfirmDialog>

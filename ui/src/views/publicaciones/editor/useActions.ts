@@ -12,36 +12,47 @@ const done: Partial<Record<WorkflowStatus, string>> = {
 };
 
 // What happens to a publication as a whole. All of it waits until what was typed is stored.
-export function useActions(
-    id: string,
-    status: WorkflowStatus,
-    { document, replace }: OpenPublication,
-    onOpen: (id: string) => void,
-) {
+export function useActions(id: string, { document, replace }: OpenPublication, onOpen: (id: string) => void) {
     const setStatus = useAction(async (next: WorkflowStatus) => {
-        const set = () => rpc("editorial.publication_set_status", { piece_id: id, status: next });
-        if (status === "ARCHIVED") {
-            // It takes no changes: what was typed while somebody archived it is stored afterwards.
-            await set();
-            await document.refetch();
-            await document.flush();
-            notify.ok("Publicación restaurada");
-            return;
-        }
-        await replace("Cambiar el estado", set);
+        await replace("Cambiar el estado", () =>
+            rpc("editorial.publication_set_status", { piece_id: id, status: next }),
+        );
         notify.ok(done[next] ?? "Publicación devuelta a borrador");
+    });
+
+    // It takes no changes: what was typed while somebody archived it is stored afterwards.
+    const unarchive = useAction(async () => {
+        await rpc("editorial.publication_unarchive", { piece_id: id });
+        await document.refetch();
+        await document.flush();
+        notify.ok("Publicación restaurada");
     });
 
     const copy = useAction(async () => {
         let label = "Texto";
+        let replies = 0;
         const text = document
             .flush()
             .then(() => rpc("editorial.publication_export", { piece_id: id, format: "TEXT" }))
-            .then(({ publishable, draft }) => {
-                if (draft) label = "Borrador";
-                return publishable;
+            .then((composed) => {
+                if (composed.draft) label = "Borrador";
+                replies = composed.replies.length;
+                return composed.publishable;
             });
-        if (await copyLater(text)) notify.ok(`${label} copiado al portapapeles`);
+        if (await copyLater(text))
+            notify.ok(
+                `${label} copiado al portapapeles`,
+                replies > 0 ? "Las referencias van en una respuesta, que se copia aparte." : undefined,
+            );
+    });
+
+    // The references of a post that has no room for them. Where one answer is too short, they take several.
+    const copyReply = useAction(async (index: number) => {
+        const text = document
+            .flush()
+            .then(() => rpc("editorial.publication_export", { piece_id: id, format: "TEXT" }))
+            .then(({ replies }) => replies[index] ?? "");
+        if (await copyLater(text)) notify.ok("Respuesta con las referencias copiada al portapapeles");
     });
 
     const setKind = useAction((kind: PieceKind) =>
@@ -58,7 +69,7 @@ export function useActions(
         onOpen(variant.piece.id);
     });
 
-    return { setStatus, copy, setKind, vary };
+    return { setStatus, unarchive, copy, copyReply, setKind, vary };
 }
 
 export type PublicationActions = ReturnType<typeof useActions>;

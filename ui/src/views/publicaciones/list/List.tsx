@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { Link } from "react-router";
-import type { PublicationListItem, WorkflowStatus } from "../../../api/contracts";
+import type { PublicationListItem } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { StatusChip } from "../../../features/review/StatusChip";
 import { InTrash } from "../../../features/trash/InTrash";
@@ -30,9 +30,14 @@ import { type Filters, filtered, noFilters, platformOptions, statusOptions } fro
 type Row = PublicationListItem & { id: string; notes: string[] };
 
 // What else is to be known of it, in a few words each.
-function notesOf(item: PublicationListItem, titles: Map<string, string>, lines: Map<string, string>) {
+function notesOf(
+    item: PublicationListItem,
+    titles: Map<string, string>,
+    lines: Map<string, string>,
+    behind: ReadonlySet<string>,
+) {
     const { piece, variant_axis: axis, variants, line_id: line } = item;
-    const notes: (string | undefined)[] = [];
+    const notes: (string | undefined)[] = [behind.has(piece.id) ? "Su guion ha cambiado" : undefined];
     if (axis) {
         const original = titles.get(piece.derived_from_piece_id ?? "");
         const how =
@@ -88,12 +93,17 @@ function State({ row }: { row: Row }) {
 function useRowActions() {
     const [running, setRunning] = useState<string | null>(null);
     const [removed, setRemoved] = useState<Row | null>(null);
-    const setStatus = useAction(async (row: Row, status: WorkflowStatus) => {
-        setRunning(row.id);
-        await rpc("editorial.publication_set_status", { piece_id: row.id, status }).finally(() =>
+    const archive = useAction(async ({ id }: Row) => {
+        setRunning(id);
+        await rpc("editorial.publication_set_status", { piece_id: id, status: "ARCHIVED" }).finally(() =>
             setRunning(null),
         );
-        notify.ok(status === "ARCHIVED" ? "Publicación archivada" : "Publicación restaurada");
+        notify.ok("Publicación archivada");
+    });
+    const unarchive = useAction(async ({ id }: Row) => {
+        setRunning(id);
+        await rpc("editorial.publication_unarchive", { piece_id: id }).finally(() => setRunning(null));
+        notify.ok("Publicación restaurada");
     });
     const remove = useAction(async (row: Row) => {
         await rpc("editorial.publication_delete", { piece_id: row.id }).finally(() => setRemoved(null));
@@ -107,7 +117,7 @@ function useRowActions() {
                       icon: "undo" as const,
                       decides: true,
                       disabled: running === row.id,
-                      run: () => setStatus.run(row, "SCRIPT"),
+                      run: () => unarchive.run(row),
                   },
                   {
                       label: `Eliminar «${row.piece.title}»`,
@@ -123,7 +133,7 @@ function useRowActions() {
                       icon: "archive" as const,
                       decides: true,
                       disabled: running === row.id,
-                      run: () => setStatus.run(row, "ARCHIVED"),
+                      run: () => archive.run(row),
                   },
               ];
     const dialog = (
@@ -220,6 +230,7 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
     const [selection, setSelection] = useKept("selección", nothing);
     const [sorting, setSorting] = useKept<Sorting | null>("orden", null);
     const { actionsOf, dialog } = useRowActions();
+    const behind = useMethod("editorial.publications_behind", {}, { changes: ["piece", "script"] });
     const rows = useMemo(() => {
         const items = publications.data ?? [];
         const titles = new Map(items.map(({ piece }) => [piece.id, piece.title]));
@@ -227,9 +238,9 @@ export function List({ onOpen }: { onOpen: (id: string) => void }) {
         return filtered(items, filters, found).map((item) => ({
             ...item,
             id: item.piece.id,
-            notes: notesOf(item, titles, names),
+            notes: notesOf(item, titles, names, new Set(behind.data)),
         }));
-    }, [publications.data, lines.data, filters, found]);
+    }, [publications.data, lines.data, behind.data, filters, found]);
 
     const columns: Column<Row>[] = [
         {

@@ -1,6 +1,6 @@
 import type { PublicationListItem } from "../../../api/contracts";
 import { plainText } from "../../../kit/text";
-import { posts } from "../../../labels/publications";
+import { isDraft, posts } from "../../../labels/publications";
 
 export type Filters = { search: string; status: string; kind: string; platform: string; line: string };
 
@@ -23,9 +23,9 @@ export const platformOptions = [
     { value: "document", label: "Documento" },
 ];
 
-function hasStatus({ piece }: PublicationListItem, wanted: string) {
-    if (wanted === "ACTIVE") return piece.status !== "ARCHIVED";
-    return piece.status === wanted || (wanted === "SCRIPT" && piece.status === "PROPOSAL");
+function hasStatus({ piece: { status } }: PublicationListItem, wanted: string) {
+    if (wanted === "ACTIVE") return status !== "ARCHIVED";
+    return wanted === "SCRIPT" ? isDraft(status) : status === wanted;
 }
 
 // Those in whose text the search was found elsewhere than at its beginning are named.

@@ -5,6 +5,7 @@ import {
     addUnit,
     type Edited,
     joinUnit,
+    labelsOf,
     moveUnit,
     placeOpening,
     removeUnit,
@@ -43,6 +44,16 @@ test("the lines of a mail stay at its head", () => {
     expect(shown(removeUnit(units, "s"))).toEqual(["SECTION A", "SECTION B"]);
     expect(removeUnit([units[0], units[1]], "a")).toBeNull();
     expect(shown(placeOpening(units, "Di"))?.[0]).toBe("SUBJECT Di");
+});
+
+test("an empty part has no number where others follow it", () => {
+    const units = ["Una", "\u200b", "Otra", ""].map((text, index) => unit(`${index}`, "ITEM", text));
+    expect([...labelsOf("THREAD", units).values()]).toEqual([
+        "Elemento 1",
+        "Elemento sin número",
+        "Elemento 2",
+        "Elemento 3",
+    ]);
 });
 
 const kinds: [PieceKind, UnitRole][] = [

@@ -1,5 +1,5 @@
 import type { PieceKind, PublicationRules, PublicationUnit, UnitRole } from "../../../api/contracts";
-import { joinSources, trimmed } from "../../../features/writing/units";
+import { isEmpty, joinSources, trimmed } from "../../../features/writing/units";
 
 // What belongs to a mail itself, not to its text.
 export const isMailLine = ({ role }: { role: UnitRole }) => role === "SUBJECT" || role === "PREHEADER";
@@ -43,9 +43,28 @@ export function withPositions(units: PublicationUnit[]) {
     });
 }
 
+const unnumbered = (kind: PieceKind): Partial<Record<UnitRole, string>> => ({
+    ITEM: "Elemento sin número",
+    SLIDE: "Lámina sin número",
+    SECTION: `${kind === "RESEARCH_SUMMARY" ? "Apartado" : "Sección"} sin número`,
+});
+
+// As they are called when the text leaves. An empty one stays here, and has no number where others follow it.
 export function labelsOf(kind: PieceKind, units: PublicationUnit[]) {
+    const next: Partial<Record<UnitRole, number>> = {};
+    const last: Partial<Record<UnitRole, number>> = {};
+    units.forEach((unit, index) => {
+        if (!isEmpty(unit)) last[unit.role] = index;
+    });
     return new Map(
-        withPositions(units).map(({ unit, position }) => [unit.id, unitLabel(kind, unit.role, position)]),
+        units.map((unit, index) => {
+            const { id, role } = unit;
+            const name = isEmpty(unit) && index < (last[role] ?? 0) && unnumbered(kind)[role];
+            if (name) return [id, name];
+            const position = next[role] ?? 0;
+            next[role] = position + 1;
+            return [id, unitLabel(kind, role, position)];
+        }),
     );
 }
 

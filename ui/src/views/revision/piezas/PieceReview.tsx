@@ -1,9 +1,12 @@
 import type { ReactNode, RefObject } from "react";
+import { Link } from "react-router";
 import type { PieceReview as Review } from "../../../api/contracts";
 import { Behind } from "../../../features/behind/Behind";
 import { ClaimsPanel } from "../../../features/claims/ClaimsPanel";
+import { Reasons } from "../../../features/review/Clearance";
 import { useEndReason } from "../../../features/review/endedApprovals";
 import { PieceFindings } from "../../../features/review/PieceFindings";
+import { ScriptChanges } from "../../../features/review/ScriptChanges";
 import { usePieceReview } from "../../../features/review/usePieceReview";
 import { useFilmMoments } from "../../../features/review/useWholeText";
 import { WholeText } from "../../../features/review/WholeText";
@@ -14,6 +17,8 @@ import { Loaded } from "../../../kit/Loaded";
 import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { useKeptScroll } from "../../../kit/useKeptScroll";
+import { addresses } from "../../../labels/addresses";
+import { pieceKinds } from "../../../labels/pieces";
 import { commands } from "../commands";
 import { CheckSources } from "./CheckSources";
 import { Decks } from "./Decks";
@@ -38,12 +43,12 @@ function Body({ area, children }: BodyProps) {
 }
 
 // Whoever has found a patient's data may be wrong, which the user says of each. The rest has to be put right.
-function waysOutOf({ blocking_count, piece_findings }: Review) {
+function waysOutOf({ blocking_count, piece_findings, text_blocking: text }: Review) {
     const data = piece_findings.filter(
         ({ rule, severity }) => rule === "PERSONAL_DATA" && severity === "BLOCKING",
     );
     return [
-        blocking_count > data.length &&
+        blocking_count > data.length + text.length &&
             "Corrige cada hallazgo bloqueante, o quita la frase del texto. No hay forma de saltárselo.",
         data.length > 0 &&
             "Los posibles datos personales están más abajo: quita los que lo sean y di de los demás que no lo son.",
@@ -71,17 +76,34 @@ export function PieceReview({ id }: { id: string }) {
                     <Summary title={piece.data?.title ?? ""} review={known} {...{ way, sign, endReason }} />
                     <Body area={way.area}>
                         {known.blocking_count > 0 && (
-                            <Notice
-                                tone="block"
-                                role="status"
-                                title="Esta pieza no se puede exportar todavía"
-                                recovery={waysOutOf(known)}
-                            />
+                            <div data-entry="blocking" tabIndex={-1}>
+                                <Notice
+                                    tone="block"
+                                    role="status"
+                                    title="Esta pieza no se puede exportar todavía"
+                                    body={
+                                        known.text_blocking.length > 0 && (
+                                            <Reasons reasons={known.text_blocking} />
+                                        )
+                                    }
+                                    recovery={waysOutOf(known)}
+                                    action={
+                                        known.text_blocking.length > 0 && (
+                                            <Link to={addresses.publication(id)}>
+                                                Resolverlo en Publicaciones
+                                            </Link>
+                                        )
+                                    }
+                                />
+                            </div>
                         )}
                         {piece.data && <Behind session={piece.data.session_id} pieces={[id]} />}
+                        {piece.data &&
+                            pieceKinds[piece.data.kind].medium === "text" &&
+                            piece.data.script_id && <ScriptChanges piece={id} />}
                         <Panel
                             title="Limitaciones de esta revisión"
-                            actions={<CheckSources claims={known.claims} />}
+                            actions={<CheckSources sources={known.source_ids} />}
                         >
                             <ul className="pieza-limitations">
                                 {known.limitations.map((limitation) => (

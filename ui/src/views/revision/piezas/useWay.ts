@@ -29,10 +29,12 @@ export function useWay() {
         toEntry,
         toClaim,
         // The first one that nobody has resolved, of the piece or of its claims.
-        toFinding({ piece_findings: findings, claims }: PieceReview, severity: ReviewSeverity) {
+        toFinding(review: PieceReview, severity: ReviewSeverity) {
+            const { piece_findings: findings, claims, text_blocking: text } = review;
             const isOpen = (finding: ReviewFinding) => finding.severity === severity && !finding.resolved;
             const found = findings.find(isOpen);
             if (found) toEntry(found.id);
+            else if (severity === "BLOCKING" && text.length > 0) toEntry("blocking");
             else toClaim(claims.find((one) => one.findings.some(isOpen))?.id);
         },
     };
