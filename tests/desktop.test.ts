@@ -413,17 +413,13 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
         `<p class=MsoNormal>Tome <s><del>30 mg</del></s><u><ins>3&nbsp;mg</ins></u> de&nbsp;<b>sal</b>&nbsp;al día<span
         class=MsoCommentReference><a class=msocomanchor>[A1]</a></span>.</p><p class=MsoListParagraph><span>·<span
         style='font:7pt "Times New Roman"'>${blanks}</span></span>Beba <span style="text-decoration:line-through">vino
-        </span>agua</p><p>Dosis: 62,5 <span style='font-family:Symbol;mso-ascii-font-family:Calibri;
-        mso-char-type:symbol;mso-symbol-font-family:Symbol'>m</span>g si <font face="Symbol">³</font> 65 años</p><pre>5 mg
-10 mg</pre><div class=msocomtxt><p>Revisar</p></div>`,
+        </span>agua</p><div class=msocomtxt><p>Revisar</p></div>`,
         "text/html",
     );
     await page.press("Control+a Control+v");
     const written = () =>
         page.run(() => [...document.querySelectorAll(".sheet p")].map(({ textContent }) => textContent));
-    const pasted = ["Tome 3 mg de sal al día.", "Beba agua", "Dosis: 62,5 µg si ≥ 65 años", "5 mg10 mg"];
-    await expect.poll(written).toEqual(pasted);
-    expect(await page.run(() => document.querySelectorAll(".sheet p br").length)).toBe(1);
+    await expect.poll(written).toEqual(["Tome 3 mg de sal al día.", "Beba agua"]);
     // "G" and "A" would lead to the archive, and a blank would press what has the focus.
     await page.press("Tab p a g a space a");
     expect(await page.run(() => location.pathname)).toBe("/escritorio");
@@ -442,12 +438,37 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     await click("[role=tab][aria-selected=true]");
     await page.press("x BackSpace");
     await new Promise((resume) => setTimeout(resume, 500));
-    expect(await written()).toEqual(pasted);
+    expect(await written()).toEqual(["Tome 3 mg de sal al día.", "Beba agua"]);
     await page.copy("<p>Con 10<sup>9</sup>/l, <del>30 mg</del><ins>3 mg</ins></p>", "text/html");
     await page.run(() => document.querySelector("textarea")?.focus());
     await page.press("Control+a Control+v");
     const noted = () => page.run(() => document.querySelector("textarea")?.value);
     await expect.poll(noted).toBe("Con 10⁹/l, 3 mg");
+    await page.close();
+    await backend.stop();
+});
+
+test("letters of a font of signs and lines that were meant are pasted as they show", async () => {
+    const backend = await Backend.start();
+    const script = storeScript(backend.dataDir, "Pegado", [[""]]);
+    const page = new Desktop({ DISPLAY: screen.name }, [
+        bareWindow,
+        backend.page(`/escritorio?guion=${script.id}`),
+    ]);
+    await page.run(async () => {
+        while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
+    });
+    await page.copy(
+        `<p>Dosis: 62,5 <span style='font-family:Symbol;mso-ascii-font-family:Calibri;mso-char-type:symbol;
+        mso-symbol-font-family:Symbol'>m</span>g si <font face="Symbol">³</font> 65 años</p><pre>5 mg
+10 mg</pre>`,
+        "text/html",
+    );
+    await page.press("Control+a Control+v");
+    const written = () => page.run(() => [...document.querySelectorAll(".sheet p")].map((p) => p.innerHTML));
+    await expect
+        .poll(async () => (await written()).join("|"))
+        .toMatch(/62,5 µg si ≥ 65 años.*5 mg.*<br>.*10 mg/);
     await page.close();
     await backend.stop();
 });

@@ -184,7 +184,8 @@ TEST_F(AnalysisTest, ANewTranscriptionLosesNoCorrectionUnnamed)
     for (int number = 0; number < SENTENCES / 2; ++number)
         correct(first.segments[number], number);
     std::filesystem::remove(program.string() + ".go");
-    will_say("duda");
+    // Nothing that sounds like the first.
+    will_say("frena");
     const Job job = call<Job>("analysis.transcribe_start", R"({"session_id":"s","mode":"local"})");
     wait_for_job(job.id, JobState::RUNNING);
     for (int number = SENTENCES / 2; number < SENTENCES - 1; ++number)

@@ -116,7 +116,11 @@ void run()
     window.run({
         .on_request = [&](std::string request,
                           Window::Answer reply) { program.answer(std::move(request), std::move(reply)); },
-        .on_close_wanted = [&] { program.close(); },
+        .on_close_wanted =
+            [&] {
+                starting.stop_answering();
+                program.close();
+            },
     });
     app::end_soon();
 }

@@ -1,6 +1,7 @@
 #include "desktop/starting.h"
 
 #include "core/finally.h"
+#include "core/time.h"
 
 #include <fmt/format.h>
 #include <gtk/gtk.h>
@@ -21,6 +22,7 @@ namespace
 constexpr std::uintmax_t LEAST_ROOM = 50 << 20;
 constexpr guint BEFORE_IT_IS_LONG_MS = 700;
 constexpr guint BETWEEN_LOOKS_MS = 1000;
+constexpr std::chrono::seconds LONGEST_END{60};
 
 std::filesystem::path existing_part(std::filesystem::path folder)
 {
@@ -41,8 +43,13 @@ std::optional<FileHandle> lock_of(const std::filesystem::path& data_folder)
     } catch (const std::system_error&) {
         return std::nullopt;
     }
-    if (flock(lock->get(), LOCK_EX | LOCK_NB) != 0)
-        throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
+    // One that still closes has no window to show any more, and is waited for.
+    const Deadline until = std::chrono::steady_clock::now() + LONGEST_END;
+    while (flock(lock->get(), LOCK_EX | LOCK_NB) != 0) {
+        if (Summons::is_answered(data_folder) || std::chrono::steady_clock::now() > until)
+            throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
     return lock;
 }
 
@@ -257,6 +264,11 @@ void Starting::show_instead(Window& window)
 {
     const std::lock_guard lock(parts->mutex);
     parts->window = &window;
+}
+
+void Starting::stop_answering()
+{
+    parts->summons.reset();
 }
 
 }

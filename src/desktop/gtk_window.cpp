@@ -23,6 +23,7 @@ namespace vellamor::desktop
 namespace
 {
 
+constexpr guint BETWEEN_PINGS_S = 2;
 constexpr const char* SCHEME = "vellamor";
 constexpr const char* PAGE_ADDRESS = "vellamor://localhost/";
 // What shows until the page is painted: first the window's, then the view's.
@@ -356,6 +357,9 @@ struct Window::Parts {
     bool waits_for_consent = false;
     // Asked while the page doesn't answer.
     GtkWidget* patience_question = nullptr;
+    // When the page was asked whether it answers, until it does.
+    gint64 asked_at = 0;
+    gint64 patient_until = 0;
     std::vector<guint> signals;
     // For which the window was made to fit.
     std::optional<Size> area;
@@ -382,8 +386,8 @@ struct Window::Parts {
     static gboolean say(WebKitUserContentManager*, JSCValue* text, WebKitScriptMessageReply* reply,
                         Parts* parts);
     static void restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts);
-    static void note_answers(WebKitWebView* view, GParamSpec*, Parts* parts);
-    void look_again(guint seconds);
+    static gboolean ping(gpointer parts);
+    static void note_answer(GObject*, GAsyncResult*, gpointer parts);
     void ask_for_patience();
 };
 
@@ -464,7 +468,7 @@ void Window::Parts::make_view()
     g_signal_connect(view, "context-menu", G_CALLBACK(trim_context_menu), nullptr);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(restart_page), this);
-    g_signal_connect(view, "notify::is-web-process-responsive", G_CALLBACK(note_answers), this);
+    g_timeout_add_seconds(BETWEEN_PINGS_S, ping, this);
     webkit_web_view_load_uri(view, PAGE_ADDRESS);
 }
 
@@ -643,29 +647,35 @@ gboolean Window::Parts::say(WebKitUserContentManager*, JSCValue* text, WebKitScr
 void Window::Parts::restart_page(WebKitWebView* view, WebKitWebProcessTerminationReason reason, Parts* parts)
 {
     spdlog::error("la interfaz ha dejado de funcionar (motivo {})", static_cast<int>(reason));
+    parts->asked_at = 0;
     if (std::exchange(parts->page_works, false))
         webkit_web_view_load_uri(view, PAGE_ADDRESS);
 }
 
-// The engine says so when a key or a click has had no answer for three seconds.
-void Window::Parts::note_answers(WebKitWebView* view, GParamSpec*, Parts* parts)
+// The engine notices by itself only what keys wait for, and not always.
+gboolean Window::Parts::ping(gpointer data)
 {
-    constexpr guint MORE_PATIENCE_S = 5;
-    if (!webkit_web_view_get_is_web_process_responsive(view))
-        parts->look_again(MORE_PATIENCE_S);
-    else if (parts->patience_question)
-        gtk_dialog_response(GTK_DIALOG(parts->patience_question), GTK_RESPONSE_CANCEL);
+    constexpr gint64 LONGEST_WAIT = 10 * G_USEC_PER_SEC;
+    auto& parts = *static_cast<Parts*>(data);
+    const gint64 now = g_get_monotonic_time();
+    if (!parts.page_works) {
+        parts.asked_at = 0;
+    } else if (parts.asked_at == 0) {
+        parts.asked_at = now;
+        webkit_web_view_call_async_javascript_function(parts.view, "", -1, nullptr, nullptr, nullptr, nullptr,
+                                                       note_answer, &parts);
+    } else if (now - parts.asked_at > LONGEST_WAIT && now > parts.patient_until) {
+        parts.ask_for_patience();
+    }
+    return G_SOURCE_CONTINUE;
 }
 
-void Window::Parts::look_again(guint seconds)
+void Window::Parts::note_answer(GObject*, GAsyncResult*, gpointer data)
 {
-    const auto look = [](gpointer data) -> gboolean {
-        auto* parts = static_cast<Parts*>(data);
-        if (!webkit_web_view_get_is_web_process_responsive(parts->view))
-            parts->ask_for_patience();
-        return G_SOURCE_REMOVE;
-    };
-    g_timeout_add_seconds(seconds, look, this);
+    auto& parts = *static_cast<Parts*>(data);
+    parts.asked_at = 0;
+    if (parts.patience_question)
+        gtk_dialog_response(GTK_DIALOG(parts.patience_question), GTK_RESPONSE_CANCEL);
 }
 
 void Window::Parts::ask_for_patience()
@@ -684,9 +694,11 @@ void Window::Parts::ask_for_patience()
     const auto take_answer = +[](GtkWidget* question, int response, Parts* parts) {
         gtk_widget_destroy(question);
         parts->patience_question = nullptr;
-        constexpr guint BETWEEN_QUESTIONS_S = 30;
-        if (response != GTK_RESPONSE_ACCEPT)
-            return parts->look_again(BETWEEN_QUESTIONS_S);
+        constexpr gint64 BETWEEN_QUESTIONS = 30 * G_USEC_PER_SEC;
+        if (response != GTK_RESPONSE_ACCEPT) {
+            parts->patient_until = g_get_monotonic_time() + BETWEEN_QUESTIONS;
+            return;
+        }
         parts->page_works = true;
         webkit_web_view_terminate_web_process(parts->view);
     };

@@ -14,6 +14,8 @@
 #include <webkit2/webkit-web-extension.h>
 
 #include <algorithm>
+#include <unistd.h>
+
 #include <atomic>
 #include <chrono>
 #include <mutex>
@@ -190,8 +192,12 @@ std::atomic<bool> has_answered = true;
     keep_supplied();
     Films films;
     Clock::time_point asked;
+    const pid_t program = getppid();
     while (true) {
         std::this_thread::sleep_for(BETWEEN_LOOKS);
+        // A page that is busy hears of no end.
+        if (getppid() != program)
+            _exit(0);
         films.find();
         if (has_answered.exchange(false)) {
             asked = Clock::now();

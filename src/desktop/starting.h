@@ -20,6 +20,8 @@ public:
     std::unique_ptr<app::Backend> open_backend();
     // From now on, another start brings this one to the front.
     void show_instead(Window& window);
+    // The program ends: who starts it now waits, and gets a window of his own.
+    void stop_answering();
 
 private:
     struct Parts;

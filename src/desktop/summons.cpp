@@ -75,6 +75,18 @@ void Summons::answer(const std::function<void(std::string)>& show) const
     }
 }
 
+bool Summons::is_answered(const std::filesystem::path& data_folder)
+{
+    try {
+        const FileHandle folder(data_folder, O_PATH | O_DIRECTORY);
+        const FileHandle socket = open_socket();
+        const sockaddr_un address = address_in(folder);
+        return connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
+
 bool Summons::send(const std::filesystem::path& data_folder, const std::string& leave)
 {
     try {

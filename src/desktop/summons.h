@@ -17,6 +17,8 @@ public:
     Summons(const std::filesystem::path& data_folder, std::function<void(std::string leave)> show);
     ~Summons();
 
+    // Whether somebody would answer. A program that is about to end doesn't.
+    static bool is_answered(const std::filesystem::path& data_folder);
     // False when nobody answers.
     static bool send(const std::filesystem::path& data_folder, const std::string& leave);
 

@@ -215,8 +215,8 @@ std::vector<ClipCandidate> AiClips::store(AppContext& context, const Answer& ans
             session.judge(clip);
             // A title is read by more people than the clip is seen by.
             if (const auto added = told_only_by_title(chosen.title, clip.source_text); !added.empty()) {
-                clip.title =
-                    text::first_characters(answer.transcript.segments[chosen.first].text, FIRST_WORDS);
+                clips::give_title(clip, std::string(text::first_characters(
+                                            answer.transcript.segments[chosen.first].text, FIRST_WORDS)));
                 clip.rationale +=
                     fmt::format(" El título propuesto («{}») no se ha usado: en el clip no se dice «{}».",
                                 chosen.title, fmt::join(added, "», «"));

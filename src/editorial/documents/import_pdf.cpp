@@ -77,6 +77,10 @@ std::pair<ToolOutput, std::string> run_reader(std::filesystem::path program,
     } catch (const Enough&) {
         // The program goes with its output.
         return {ToolOutput(), std::move(text)};
+    } catch (const AppError& failure) {
+        if (failure.code == ErrorCode::TIMEOUT)
+            throw Patience::exhausted();
+        throw;
     }
 }
 

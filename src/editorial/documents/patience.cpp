@@ -1,7 +1,5 @@
 #include "editorial/documents/patience.h"
 
-#include "core/error.h"
-
 namespace vellamor::editorial
 {
 
@@ -15,8 +13,13 @@ void Patience::spend() const
     if (stop.stop_requested())
         throw AppError::cancelled();
     if (std::chrono::steady_clock::now() > until)
-        throw AppError::invalid_input("Este documento tarda demasiado en leerse.")
-            .with_recovery("Guárdalo de nuevo desde el programa con el que lo abres, o pega su texto.");
+        throw exhausted();
+}
+
+AppError Patience::exhausted()
+{
+    return AppError::invalid_input("Este documento tarda demasiado en leerse.")
+        .with_recovery("Guárdalo de nuevo desde el programa con el que lo abres, o pega su texto.");
 }
 
 }

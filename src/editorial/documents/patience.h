@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/error.h"
+
 #include <chrono>
 #include <stop_token>
 
@@ -15,6 +17,9 @@ public:
 
     // To be called again and again. Throws once the time is up, or the program is about to end.
     void spend() const;
+
+    // What is said then.
+    static AppError exhausted();
 
     const std::stop_token stop;
 

@@ -29,6 +29,33 @@ std::string found_in(std::string_view text)
 
 }
 
+// What stands below a head is what it would be behind that word, however much else the table tells.
+TEST(Detector, ReadsTablesOfPeople)
+{
+    const struct {
+        std::string_view text;
+        std::size_t critical;
+    } cases[] = {
+        {"Hora | WhatsApp\n9:30 | 312 748 5509\n10:00 | 313 204 1187\n10:30 | 300 551 8264\nTraer analítica "
+         "y "
+         "ayunas, por favor.",
+         3},
+        {"Nombre,Móvil\nMaría López Pérez,612345078\nAna Gil Soto,600111292\nJosé Ruiz Sanz,655020391", 6},
+        {"Nombre;Móvil;Nota\n\"López Pérez, María\";612345078;\"viene sola; oye mal\"", 2},
+        // No table, and nobody's own.
+        {"Paciente, familia y equipo: todos cuentan.\nMaría, la jefa de sala, os lo explica el martes.", 0},
+        {"Servicio\tTeléfono\nCentralita\t915 620 400\nFarmacia\t915 620 411\nAtención al usuario del "
+         "hospital, de ocho a tres",
+         0},
+    };
+
+    for (const auto& [text, critical] : cases)
+        EXPECT_EQ(std::ranges::count(detect(text), PrivacySeverity::CRITICAL, &DetectorMatch::severity),
+                  critical)
+            << text << "\n"
+            << found_in(text);
+}
+
 TEST(Detector, WorkedExamples)
 {
     const struct {

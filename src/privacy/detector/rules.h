@@ -35,6 +35,8 @@ inline constexpr Rule ES_CAR_PLATE{"ES_CAR_PLATE", Category::OTHER, MEDIUM, 0.7,
 inline constexpr Rule PAYMENT_CARD{"PAYMENT_CARD", Category::OTHER, CRITICAL, 0.85, REGEX};
 inline constexpr Rule PHONE_INTL{"PHONE_INTL", Category::PHONE, CRITICAL, 0.9, REGEX};
 inline constexpr Rule PHONE_ES_LABELLED{"PHONE_ES_CONTEXTO", Category::PHONE, CRITICAL, 0.95, REGEX};
+// Somebody's own, by what the head of its column says.
+inline constexpr Rule PHONE_IN_TABLE{"PHONE_ES_CONTEXTO", Category::PHONE, CRITICAL, 0.96, REGEX};
 inline constexpr Rule PHONE_ES{"PHONE_ES", Category::PHONE, CRITICAL, 0.75, REGEX};
 inline constexpr Rule PHONE_ES_BARE{"PHONE_ES_SIN_FORMATO", Category::PHONE, MEDIUM, 0.5, REGEX};
 inline constexpr Rule PHONE_US{"PHONE_US", Category::PHONE, CRITICAL, 0.8, REGEX};
@@ -54,6 +56,8 @@ inline constexpr Rule NAME_TITLE_SINGLE{"NAME_TITLE_SINGLE", Category::PERSON_NA
 inline constexpr Rule NAME_TITLE_PROFESSIONAL{"NAME_TITLE_PROFESSIONAL", Category::PERSON_NAME, MEDIUM, 0.6, HEURISTIC};
 inline constexpr Rule NAME_PATIENT_CONTEXT{"NAME_PATIENT_CONTEXT", Category::PERSON_NAME, CRITICAL, 0.9, HEURISTIC};
 inline constexpr Rule NAME_FIELD{"NAME_FIELD", Category::PERSON_NAME, CRITICAL, 0.9, HEURISTIC};
+// Beside what nobody but its owner has.
+inline constexpr Rule NAME_IN_TABLE{"NAME_FIELD", Category::PERSON_NAME, CRITICAL, 0.92, HEURISTIC};
 inline constexpr Rule NAME_CALLED{"NAME_CALLED", Category::PERSON_NAME, CRITICAL, 0.85, HEURISTIC};
 inline constexpr Rule NAME_CALLED_UNSURE{"NAME_CALLED", Category::PERSON_NAME, MEDIUM, 0.55, HEURISTIC};
 inline constexpr Rule NAME_LONE{"NAME_CALLED", Category::PERSON_NAME, MEDIUM, 0.45, HEURISTIC};

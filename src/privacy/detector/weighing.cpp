@@ -321,8 +321,10 @@ private:
                     person.is_patient ? &rules::NAME_GIVEN_SURNAME_CLINICAL : &rules::NAME_GIVEN_SURNAME;
             return;
         }
-        name.is_doubted = !person.is_patient || is_public;
-        const bool is_labelled = name.rule == &rules::NAME_FIELD || name.rule == &rules::NAME_PATIENT_CONTEXT;
+        const bool is_in_table = name.rule == &rules::NAME_IN_TABLE;
+        name.is_doubted = (!person.is_patient && !is_in_table) || is_public;
+        const bool is_labelled =
+            is_in_table || name.rule == &rules::NAME_FIELD || name.rule == &rules::NAME_PATIENT_CONTEXT;
         if (!is_labelled && !person.is_somebody)
             name.span.end = name.span.start;
         if (name.is_doubted)

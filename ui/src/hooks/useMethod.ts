@@ -42,13 +42,17 @@ export function useMethods<Name extends MethodName>(
     name: Name,
     all: Arguments<Name>[],
     { changes }: Pick<Options<Name>, "changes">,
-): (Result<Name> | undefined)[] {
+): { data: Result<Name> | undefined; error: RpcError | null }[] {
     return useQueries({
         queries: all.map((args) => ({
             queryKey: [name, args],
             queryFn: () => readWhole(name, args),
             meta: { changes },
         })),
-        combine: (results) => results.map(({ data }) => data as Result<Name> | undefined),
+        combine: (results) =>
+            results.map(({ data, error }) => ({
+                data: data as Result<Name> | undefined,
+                error: error as RpcError | null,
+            })),
     });
 }

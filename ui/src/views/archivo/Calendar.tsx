@@ -3,8 +3,9 @@ import { Link } from "react-router";
 import type { CalendarEntry } from "../../api/contracts";
 import { useAddress } from "../../hooks/useAddress";
 import { useMethod } from "../../hooks/useMethod";
+import { useToday } from "../../hooks/useToday";
 import { Button, IconButton } from "../../kit/Button";
-import { addMonths, toDate, today, weeksAround } from "../../kit/days";
+import { addMonths, toDate, weeksAround } from "../../kit/days";
 import { count, formatLongDay, formatMonth } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
 import { Loaded } from "../../kit/Loaded";
@@ -48,13 +49,13 @@ function Entry({ entry }: { entry: CalendarEntry }) {
 const longDay = (day: string) => formatLongDay(toDate(day));
 const weekdays = ["lun", "mar", "mié", "jue", "vie", "sáb", "dom"];
 
-type DayProps = { day: string; isOutside: boolean; entries: CalendarEntry[] };
+type DayProps = { day: string; isToday: boolean; isOutside: boolean; entries: CalendarEntry[] };
 
-function Day({ day, isOutside, entries }: DayProps) {
+function Day({ day, isToday, isOutside, entries }: DayProps) {
     const told = entries.length > 0 ? `: ${count(entries.length, "entrada", "entradas")}` : "";
     return (
         <td data-outside={isOutside || undefined} aria-label={longDay(day) + told}>
-            <time dateTime={day} aria-current={day === today() ? "date" : undefined}>
+            <time dateTime={day} aria-current={isToday ? "date" : undefined}>
                 {Number(day.slice(8))}
             </time>
             <ul>
@@ -69,7 +70,8 @@ function Day({ day, isOutside, entries }: DayProps) {
 }
 
 export function Calendar() {
-    const [month, setMonth] = useState(() => `${today().slice(0, 8)}01`);
+    const today = useToday();
+    const [month, setMonth] = useState(`${today.slice(0, 8)}01`);
     const weeks = weeksAround(month);
     const calendar = useMethod(
         "library.calendar",
@@ -95,7 +97,7 @@ export function Calendar() {
                                 label="Mes siguiente"
                                 onClick={() => setMonth(addMonths(month, 1))}
                             />
-                            <Button size="sm" onClick={() => setMonth(`${today().slice(0, 8)}01`)}>
+                            <Button size="sm" onClick={() => setMonth(`${today.slice(0, 8)}01`)}>
                                 Hoy
                             </Button>
                             <span className="muted">
@@ -120,6 +122,7 @@ export function Calendar() {
                                     <tr key={week[0]}>
                                         {week.map((day) => (
                                             <Day
+                                                isToday={day === today}
                                                 key={day}
                                                 day={day}
                                                 isOutside={day.slice(0, 7) !== month.slice(0, 7)}

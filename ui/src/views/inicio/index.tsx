@@ -1,5 +1,6 @@
 import { useMethod } from "../../hooks/useMethod";
-import { today } from "../../kit/days";
+import { useToday } from "../../hooks/useToday";
+
 import { Loaded } from "../../kit/Loaded";
 import { Page } from "../../kit/Page";
 import { Agenda } from "./Agenda";
@@ -24,9 +25,10 @@ const blocks = {
 };
 
 export default function Inicio() {
+    const today = useToday();
     const home = useMethod(
         "library.home",
-        { today: today() },
+        { today },
         {
             changes: [
                 "script",

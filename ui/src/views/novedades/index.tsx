@@ -264,7 +264,7 @@ function Found({ view, since, refetch, search, takesFocus }: FoundProps) {
                     );
                     return {
                         value: one.value as string,
-                        label: `${one.label} (${view[one.count].length}${fresh > 0 ? ` · ${count(fresh, "nuevo", "nuevos")}` : ""})`,
+                        label: `${one.label} (${view[one.count].length})${fresh > 0 ? ` · ${count(fresh, "nuevo", "nuevos")}` : ""}`,
                     };
                 })}
                 value={value}

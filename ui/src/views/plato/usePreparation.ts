@@ -1,9 +1,8 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { isInWebview } from "../../api/connection";
 import type { PreflightCheck } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { useProjectChoice } from "../../features/projects/ProjectField";
-import { notify } from "../../hooks/notify";
 import { requireRead } from "../../hooks/requireRead";
 import { saverOf } from "../../hooks/saver";
 import { useAction } from "../../hooks/useAction";
@@ -11,6 +10,7 @@ import { useAddress } from "../../hooks/useAddress";
 import { useDraft } from "../../hooks/useDraft";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
+import { useNotice } from "../../hooks/useNotice";
 import { formatMoment } from "../../kit/format";
 import { currentForm, FREE_ROOM, REGION, type RecordingForm, recordingConfig } from "./recordingForm";
 import type { Scripts } from "./useScripts";
@@ -51,6 +51,15 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const place = [scripts.queue.active, scripts.script && name, filedUnder].join("\n");
     const [prepared, setPrepared] = useKept<{ session: string; place: string } | null>("preparada", null);
 
+    const [isTriedEmpty, setIsTriedEmpty] = useState(false);
+    const hasDevice = recordingConfig(form, listed, name, []).tracks.length > 0;
+    useNotice(
+        "toma sin dispositivos",
+        isTriedEmpty && !hasDevice && !session.isLive
+            ? { tone: "warn", title: "Elige al menos una cámara, un micrófono o una pantalla." }
+            : null,
+    );
+
     const prepare = useAction(async () => {
         requireRead(FREE_ROOM);
         if (form.screenId && form.useRegion) requireRead(REGION);
@@ -58,8 +67,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
             ...recordingConfig(form, listed, name, scripts.queue.ids),
             project_id: filedUnder,
         };
-        if (config.tracks.length === 0)
-            return notify.warn("Elige al menos una cámara, un micrófono o una pantalla.");
+        setIsTriedEmpty(config.tracks.length === 0);
+        if (config.tracks.length === 0) return;
         if (config.destination_dir && !isInWebview)
             await rpc("paths.authorize_dir", { dir: config.destination_dir });
         const written = ready ? await takeNotes(ready.id) : notes;

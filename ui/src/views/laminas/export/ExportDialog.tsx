@@ -94,6 +94,9 @@ type ChecksProps = {
 function Checks({ review, wanted, isLoading, lookedAt, onLookedAt, onWant, onReload }: ChecksProps) {
     const { go } = useEditor();
     const { deck, clearance, privacy, report } = review;
+    const hasPictures = visibleSlides(deck).some(({ elements }) =>
+        elements.some(({ content }) => content.type === "FIGURE" && content.image_path),
+    );
     const hasPending = privacy.status === "ok" && privacy.critical + privacy.others > 0;
     // Once the last one is decided, they stay: one may think better of it.
     const [hasFindings, setHasFindings] = useState(hasPending);
@@ -140,6 +143,12 @@ function Checks({ review, wanted, isLoading, lookedAt, onLookedAt, onWant, onRel
             <UnsearchedPictures items={report.items} lookedAt={lookedAt} onLookedAt={onLookedAt} onGo={go} />
             <PieceReview deck={deck} clearance={clearance} onLinked={onReload} />
             <Report report={report} privacy={privacy} onGo={go} />
+            {hasPictures && (
+                <p className="muted">
+                    En las imágenes puede haber datos personales que no se hayan sabido leer: míralas antes de
+                    difundir las láminas.
+                </p>
+            )}
             <Formats format={deck.format} wanted={wanted} onChange={onWant} />
         </>
     );

@@ -123,7 +123,7 @@ function Opened({
     });
     const wanted: Wanted = {
         items: ticked.map(({ id }, index) => {
-            const own = lists[index]?.aspect;
+            const own = lists[index]?.data?.aspect;
             return { piece: id, aspects: wishes.aspects[id] ?? (own ? [own] : []) };
         }),
         files: wishes.files,
@@ -132,7 +132,7 @@ function Opened({
     const [rejected, setRejected] = useState<BatchRejection[]>([]);
     const [batch, setBatch] = useKept<Batch | null>(`lote ${session.id}`, null);
     // What stood in the way may be gone, and other pieces have nothing to do with it.
-    const inTheWay = JSON.stringify([asked, clearances]);
+    const inTheWay = JSON.stringify([asked, clearances.map(({ data }) => data)]);
     // biome-ignore lint/correctness/useExhaustiveDependencies: they say when that may be
     useEffect(() => setRejected([]), [inTheWay]);
     async function start(isFinal: boolean) {
@@ -149,7 +149,7 @@ function Opened({
     const canStart = isIdle && wanted.items.some(({ aspects }) => aspects.length > 0);
     // Whatever is refused stops none of the others, and is named.
     const mayLeave = (isAllowed: (clearance: ExportClearance) => boolean) =>
-        clearances.some((clearance) => clearance && isAllowed(clearance));
+        clearances.some(({ data }) => data && isAllowed(data));
     return (
         <div className="export">
             <div className="vm-stack">
@@ -159,7 +159,7 @@ function Opened({
                     reviewStatus={
                         new Map(
                             ticked.flatMap(({ id }, index) => {
-                                const status = clearances[index]?.review_status;
+                                const status = clearances[index]?.data?.review_status;
                                 return status ? [[id, status] as const] : [];
                             }),
                         )
@@ -183,12 +183,13 @@ function Opened({
                 />
                 <Behind session={session.id} pieces={ticked.map(({ id }) => id)} catchUp={catchUp} />
                 {ticked.map(({ id, title }, index) => {
-                    const clearance = clearances[index];
+                    const { data, error } = clearances[index] ?? {};
                     return (
-                        clearance && (
+                        (data || error) && (
                             <section key={id} aria-label={title} className="vm-stack">
                                 {ticked.length > 1 && <h3>«{title}»</h3>}
-                                <Clearance clearance={clearance} piece={id} />
+                                {data && <Clearance clearance={data} piece={id} />}
+                                {error && <Notice title={error.message} recovery={error.recovery} />}
                             </section>
                         )
                     );
