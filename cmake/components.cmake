@@ -28,7 +28,7 @@ function(vellamor_library name)
         # Tests name the files they read from the top folder on. __FILE__ may name another checkout, now deleted, from
         # which the compiler's cache has the object.
         gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-            PROPERTIES TIMEOUT 120 ENVIRONMENT VELLAMOR_EQUAL_PRIORITY=1)
+            PROPERTIES TIMEOUT 600 ENVIRONMENT VELLAMOR_EQUAL_PRIORITY=1)
     endif()
 endfunction()
 

@@ -67,16 +67,26 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
             .evaluate((one) => one === document.activeElement),
     ).toBe(true);
     await hooks.getByRole("button", { name: "Usar como gancho" }).first().press("Enter");
-    await expect.poll(async () => (await textOf(id)).at(-1)).toBe(chosen);
+    await expect.poll(async () => (await textOf(id)).at(0)).toBe(chosen);
     // Corrected in another window, the opening that was judged can't come back.
     await button("Puntuar claridad").click();
     const judged = page.getByRole("list", { name: "Tu gancho puntuado" });
     await judged.waitFor();
     const script = await backend.call("store.script", { id });
     const hook = script.scenes.flatMap(({ blocks }) => blocks).find(({ kind }) => kind === "HOOK");
-    if (hook) hook.text = "¿Cuánta sal tomas?";
+    if (hook) Object.assign(hook, { text: "¿Cuánta sal tomas?", source_ids: [source.id] });
     await backend.call("editorial.script_save", { script });
     await judged.waitFor({ state: "detached" });
+    // Another one takes its place, and not its source.
+    await button("Generar por reglas").click();
+    const next = hooks
+        .getByRole("listitem")
+        .filter({ has: page.locator("button:enabled", { hasText: "Usar" }) });
+    const other = await next.first().locator("p").first().textContent();
+    await next.first().getByRole("button", { name: "Usar como gancho" }).click();
+    await expect
+        .poll(async () => (await backend.call("store.script", { id })).scenes[0]?.blocks[0])
+        .toMatchObject({ text: other, source_ids: [] });
 
     await openTab("Preguntas");
     await page.getByText("Respaldada por una fuente").first().waitFor();
@@ -129,7 +139,12 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
     await expectAccessible(page);
     await page.keyboard.press("Escape");
     const { items } = await backend.call("editorial.memory_state");
-    expect(items.map(({ kind }) => kind)).toEqual(["ACCEPTED_CHANGE", "ACCEPTED_CHANGE", "REJECTED_CHANGE"]);
+    expect(items.map(({ kind }) => kind)).toEqual([
+        "ACCEPTED_CHANGE",
+        "ACCEPTED_CHANGE",
+        "ACCEPTED_CHANGE",
+        "REJECTED_CHANGE",
+    ]);
     await page.close();
 });
 

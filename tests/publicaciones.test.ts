@@ -55,7 +55,7 @@ test("a thread is made of a script, edited by keyboard, sourced, varied, copied 
     await field("Texto de Elemento 1").waitFor();
     // Short paragraphs share a part, until somebody parts them.
     expect(await texts()).toEqual([
-        "Parte 1\nLa sal puede subir la tensión. No en todos igual.\n\nNiños: 3 g\nAdultos: 5 g",
+        "La sal puede subir la tensión. No en todos igual.\n\nNiños: 3 g\nAdultos: 5 g",
     ]);
     const doses = "Niños: 3 g\nAdultos: 5 g";
     await field("Texto de Elemento 1").focus();

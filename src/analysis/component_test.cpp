@@ -155,12 +155,12 @@ TEST_F(AnalysisTest, ANewTranscriptionLosesNoCorrectionUnnamed)
         for (int sentence = 0; sentence < SENTENCES; ++sentence) {
             const std::int64_t start = sentence * 2000;
             AsrSegment segment = {.t0_ms = start, .t1_ms = start + 2000, .text = {}, .words = {}};
-            const std::string verb =
-                sentence % 4 == 3 ? std::string(fourth) : fmt::format("cura{}", sentence);
+            const std::string said =
+                sentence % 4 == 3 ? std::string(fourth) : fmt::format("Esto cura{} la tos.", sentence);
             int place = 0;
-            for (const std::string& word :
-                 {std::string("Esto"), verb, std::string("la"), std::string("tos.")}) {
-                segment.words.push_back({word, start + place * 500, start + place * 500 + 500, 1});
+            for (const std::string_view word : text::split_white_space(said)) {
+                segment.words.push_back(
+                    {std::string(word), start + place * 500, start + place * 500 + 500, 1});
                 ++place;
             }
             segments.push_back(std::move(segment));
@@ -175,7 +175,7 @@ TEST_F(AnalysisTest, ANewTranscriptionLosesNoCorrectionUnnamed)
              to_json(SentencesCorrectArgs{
                  "s", {{sentence, fmt::format("Esto no alivia{} nada la tos.", number)}}}));
     };
-    will_say("ayuda");
+    will_say("Esto ayuda la tos.");
     write_file_atomic(program.string() + ".go", "");
     ASSERT_EQ(transcribe().state, JobState::SUCCEEDED);
     const TimecodedTranscript first = transcript();
@@ -184,8 +184,8 @@ TEST_F(AnalysisTest, ANewTranscriptionLosesNoCorrectionUnnamed)
     for (int number = 0; number < SENTENCES / 2; ++number)
         correct(first.segments[number], number);
     std::filesystem::remove(program.string() + ".go");
-    // Nothing that sounds like the first.
-    will_say("frena");
+    // Nothing that sounds like the first, nor stands between the same words.
+    will_say("Aquello frena una gripe.");
     const Job job = call<Job>("analysis.transcribe_start", R"({"session_id":"s","mode":"local"})");
     wait_for_job(job.id, JobState::RUNNING);
     for (int number = SENTENCES / 2; number < SENTENCES - 1; ++number)

@@ -97,19 +97,27 @@ std::set<std::int64_t> moments_in(const EditDecisionList& framed, const timeline
     return moments;
 }
 
-// What the recording shows where a film has shown something. Nothing where that lay on no recorded picture,
-// for a while at least.
-std::vector<timeline::SeenPath> in_recording(const EditDecisionList& framed, const RecordingSession& session,
-                                             const timeline::SeenPath& seen)
-{
+struct Recorded {
     std::vector<timeline::SeenPath> paths;
+    // It never lay on anything else than a recorded picture.
+    bool is_whole = true;
+};
+
+// What the recording shows where a film has shown something.
+Recorded in_recording(const EditDecisionList& framed, const RecordingSession& session,
+                      const timeline::SeenPath& seen)
+{
+    Recorded recorded;
+    std::vector<timeline::SeenPath>& paths = recorded.paths;
     const auto moments = moments_in(framed, seen);
     for (auto start = moments.begin(), end = std::next(start); end != moments.end(); ++start, ++end) {
         const std::int64_t middle = ranges::midpoint({*start, *end});
         const NormRect rect = before_zoom(framed, timeline::rect_at(seen, middle), middle);
         const auto top = timeline::picture_at(framed, middle, rect.x + rect.w / 2, rect.y + rect.h / 2);
-        if (!top)
-            return {};
+        if (!top) {
+            recorded.is_whole = false;
+            continue;
+        }
         const MediaItem& media = top->content;
         const std::int64_t shift = media.source.start_ns - top->item.timeline.start_ns;
         const auto framing = timeline::framing(media, sessions::picture_size(session, media.track_id),
@@ -126,7 +134,7 @@ std::vector<timeline::SeenPath> in_recording(const EditDecisionList& framed, con
         path.points.push_back(point_at(*start));
         path.points.push_back(point_at(*end - 1));
     }
-    return paths;
+    return recorded;
 }
 
 bool is_made_for(const MaskItem& mask, const std::string& finding_id)
@@ -204,9 +212,10 @@ std::vector<timeline::SeenPath> in_recording(Queries& database, const PrivacyFin
         exported ? store::find<RecordingSession>(database, exported->session_id) : std::nullopt;
     if (!session)
         return {};
-    return in_recording(
-        timeline::for_frame(*exported, *session, exported->aspect, {video->frame_width, video->frame_height}),
-        *session, seen);
+    return in_recording(timeline::for_frame(*exported, *session, exported->aspect,
+                                            {video->frame_width, video->frame_height}),
+                        *session, seen)
+        .paths;
 }
 
 ShownData::ShownData(Queries& database, const EditDecisionList& edl)
@@ -259,9 +268,9 @@ std::optional<ShownDatum> ShownData::find(const PrivacyFinding& finding)
         datum.times = datum.open = {seen->range};
         return datum;
     }
-    const auto places = exported && exported->list ? in_recording(exported->framed, *session, path)
-                                                   : std::vector<timeline::SeenPath>();
-    for (const timeline::SeenPath& place : places) {
+    const Recorded recorded = exported && exported->list ? in_recording(exported->framed, *session, path)
+                                                         : Recorded{{}, /*is_whole*/ false};
+    for (const timeline::SeenPath& place : recorded.paths) {
         // A mask that lay over it and let it be read hides it no better now.
         const bool was_masked = exported->then->times_of(place).open.empty();
         add(was_masked ? *exported->newly_masked : *pictures, place);
@@ -270,7 +279,7 @@ std::optional<ShownDatum> ShownData::find(const PrivacyFinding& finding)
     datum.open = ranges::merge(std::move(datum.open));
     // Where nobody can tell any more, a mask that was made for it counts.
     datum.is_known =
-        !places.empty() || std::ranges::any_of(timeline::items<MaskItem>(edl), [&](const auto& mask) {
+        recorded.is_whole || std::ranges::any_of(timeline::items<MaskItem>(edl), [&](const auto& mask) {
             return is_made_for(mask.content, finding.id);
         });
     return datum;

@@ -37,11 +37,10 @@ void follow_corrections(std::vector<ClipCandidate>& clips, const TimecodedTransc
         const auto old = std::ranges::find(before.segments, sentence.id, &TranscriptSegment::id);
         if (old == before.segments.end() || old->text == sentence.text)
             continue;
-        const auto changes = spoken::rewritten_in(old->text, sentence.text);
         for (ClipCandidate& clip : clips) {
             if (!ranges::overlap(clip.range, {sentence.start_ns, sentence.end_ns}) || !is_given(clip))
                 continue;
-            std::string title = spoken::with_rewritten(clip.title, changes);
+            std::string title = spoken::rewritten_title(clip.title, old->text, sentence.text);
             if (title == clip.title || title.empty())
                 continue;
             if (!clip.given_titles)

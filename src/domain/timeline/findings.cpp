@@ -117,6 +117,12 @@ std::optional<Found<MediaItem>> picture_at(const EditDecisionList& edl, std::int
         if (is_picture(picture.track.kind) && ranges::contains(picture.item.timeline, time) &&
             std::ranges::any_of(covered_by(picture.content, {edl.width, edl.height}), is_there))
             top.emplace(picture);
+    // In the corner of a round picture.
+    if (!top)
+        for (const auto& picture : items<MediaItem>(edl))
+            if (is_picture(picture.track.kind) && ranges::contains(picture.item.timeline, time) &&
+                is_there(picture.content.placement.value_or(WHOLE)))
+                top.emplace(picture);
     return top;
 }
 

@@ -33,10 +33,10 @@ std::string examined_text(AppContext& context, const ConflictsMatchArgs& args)
 ConflictsMatchResult match_terms(const std::vector<ConflictDisclosure>& disclosures, std::string_view text,
                                  std::string_view day)
 {
-    const prose::PhraseSearch search(text);
+    const interests::Search search(text);
     ConflictsMatchResult result;
     for (const ConflictDisclosure& disclosure : disclosures) {
-        auto terms = interests::named_terms(disclosure, search);
+        auto terms = search.named_terms(disclosure);
         if (terms.empty())
             continue;
         const bool in_period = interests::is_in_period(disclosure, day);

@@ -105,7 +105,8 @@ std::vector<TextParts> read_texts(AppContext& context)
 
 void measure(PublicationListItem& item, const PublicationRules& rules, const Units& units)
 {
-    item.units = static_cast<std::uint32_t>(units.size());
+    item.units = static_cast<std::uint32_t>(
+        std::ranges::count_if(units, [](const PublicationUnit& unit) { return !is_blank(unit); }));
     item.limit = rules.multi_unit ? rules.unit_max_chars : rules.max_chars;
     for (const PublicationUnit& unit : units) {
         const std::uint32_t text = count_characters(text::trim(unit.text));

@@ -44,11 +44,9 @@ static Leaving side_texts(Queries& database, const PieceContent& content, const 
             if (text.part == LeavingPart::INTEREST)
                 shown.insert(text.id);
     const std::string text = text_of_piece(database, content, decks);
-    const InterestSearch search(text);
-    const prose::PhraseSearch phrases(text);
+    const interests::Search search(text);
     for (const ConflictDisclosure& interest : declared)
-        if (shown.contains(interest.id) || search.concerns(interest) ||
-            !interests::named_terms(interest, phrases).empty())
+        if (shown.contains(interest.id) || search.concerns(interest))
             leaving.texts.push_back(leaving::interest(interest));
     return leaving;
 }

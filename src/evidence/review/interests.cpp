@@ -2,6 +2,9 @@
 
 #include "core/store/store.h"
 #include "core/text.h"
+#include "domain/interests.h"
+#include "domain/leaving/leaving.h"
+#include "domain/spanish/prose.h"
 #include "evidence/sources/texts.h"
 
 #include <algorithm>
@@ -57,19 +60,41 @@ bool InterestSearch::concerns(const ConflictDisclosure& interest) const
            std::ranges::any_of(interest.topics, is_there);
 }
 
-std::string statement_of(const ConflictDisclosure& interest)
+std::vector<ConflictDisclosure> interests_in(std::vector<ConflictDisclosure> declared, std::string_view text,
+                                             InterestForms forms)
 {
-    return (interest.sponsored_content ? "Contenido patrocinado. " : "") + interest.statement;
+    if (declared.empty() || forms == InterestForms::ALL)
+        return interests_stated_with(std::move(declared), text, forms);
+    const InterestSearch search(text);
+    std::erase_if(declared, [&](const ConflictDisclosure& interest) { return !search.concerns(interest); });
+    return declared;
 }
 
-std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests,
-                                        std::string_view text)
+std::vector<ConflictDisclosure> interests_stated_with(std::vector<ConflictDisclosure> declared,
+                                                      std::string_view text, InterestForms forms)
 {
-    const InterestSearch search(text);
+    if (declared.empty())
+        return declared;
+    if (forms == InterestForms::ALL) {
+        const interests::Search search(text);
+        std::erase_if(declared,
+                      [&](const ConflictDisclosure& interest) { return !search.concerns(interest); });
+        return declared;
+    }
+    const prose::PhraseSearch search(text);
+    const auto is_missing = [&](const std::string& term) { return search.find(term).empty(); };
+    std::erase_if(declared, [&](const ConflictDisclosure& interest) {
+        return is_missing(interest.entity) && std::ranges::all_of(interest.products, is_missing) &&
+               std::ranges::all_of(interest.topics, is_missing);
+    });
+    return declared;
+}
+
+std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests)
+{
     std::vector<std::string> statements;
     for (const ConflictDisclosure& interest : interests)
-        if (search.concerns(interest))
-            statements.push_back(statement_of(interest));
+        statements.push_back(leaving::interest(interest).text);
     return statements;
 }
 

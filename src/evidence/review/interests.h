@@ -8,7 +8,8 @@ namespace vellamor::evidence
 
 std::vector<ConflictDisclosure> declared_interests(Queries& database);
 
-// A text in which declared interests are looked for: by what they are about, whatever its case and accents.
+// How reviews looked for declared interests at first: by what they are about, whatever its case and accents.
+// What was signed is compared with what it finds, and claims, whose state is signed, are judged by it.
 class InterestSearch
 {
 public:
@@ -22,10 +23,17 @@ private:
     std::u32string folded;
 };
 
-std::string statement_of(const ConflictDisclosure& interest);
+// In which forms of their words interests are found: in every one, or in those of the first signatures.
+enum class InterestForms { ALL, EARLIER };
 
-// What has to be stated along with the text.
-std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests,
-                                        std::string_view text);
+// Of the declared interests, those that the text touches.
+std::vector<ConflictDisclosure> interests_in(std::vector<ConflictDisclosure> declared, std::string_view text,
+                                             InterestForms forms);
+// Those that a publication states along with the text.
+std::vector<ConflictDisclosure> interests_stated_with(std::vector<ConflictDisclosure> declared,
+                                                      std::string_view text, InterestForms forms);
+
+// What has to be stated of them.
+std::vector<std::string> coi_statements(const std::vector<ConflictDisclosure>& interests);
 
 }

@@ -5,7 +5,7 @@
 namespace vellamor::evidence
 {
 
-TEST(Interests, AreFoundInWhatTheyAreAbout)
+TEST(Interests, AreStillFoundAsTheyWereWhenFirstSigned)
 {
     const std::tuple<std::string, std::string, bool> cases[] = {
         {"ELA", "La relación con el médico", false},
@@ -25,9 +25,10 @@ TEST(Interests, AreFoundInWhatTheyAreAbout)
             << term << ": " << text;
         EXPECT_EQ(InterestSearch(text).concerns({.entity = term}), is_there) << term;
     }
-    EXPECT_EQ(coi_statements({{.products = {"Dolorex"}, .statement = "Cobro.", .sponsored_content = true},
-                              {.entity = "Otra", .statement = "No."}},
-                             "Con dolorex"),
+    EXPECT_EQ(coi_statements(
+                  interests_in({{.products = {"Dolorex"}, .statement = "Cobro.", .sponsored_content = true},
+                                {.entity = "Otra", .statement = "No."}},
+                               "Con dolorex", InterestForms::ALL)),
               std::vector<std::string>{"Contenido patrocinado. Cobro."});
 }
 

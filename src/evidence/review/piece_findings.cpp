@@ -7,7 +7,6 @@
 #include "domain/projects.h"
 #include "domain/shown_data.h"
 #include "domain/wording.h"
-#include "evidence/review/interests.h"
 
 namespace vellamor::evidence
 {
@@ -181,12 +180,7 @@ private:
 
     void look_for_interests()
     {
-        if (reviewed.interests.empty())
-            return;
-        const InterestSearch search(reviewed.text);
         for (const ConflictDisclosure& interest : reviewed.interests) {
-            if (!search.concerns(interest))
-                continue;
             std::string suggestion =
                 fmt::format("Confirma que la declaración se muestra en la pieza: «{}».", interest.statement);
             if (interest.sponsored_content)
@@ -225,9 +219,11 @@ private:
                             .has_value())
             return false;
         const auto day = piece.scheduled_for && is_day(*piece.scheduled_for) ? *piece.scheduled_for : today();
-        const prose::PhraseSearch text(piece.title + "\n" + text_without_notes(*script));
         return interest.identity_id == projects::current_identity(database).id &&
-               interests::is_in_period(interest, day) && !interests::named_terms(interest, text).empty();
+               interests::is_in_period(interest, day) &&
+               !interests_stated_with({interest}, piece.title + "\n" + text_without_notes(*script),
+                                      reviewed.interest_forms)
+                    .empty();
     }
 
     // Those linked to a claim are judged with it.

@@ -3,6 +3,7 @@
 #include "domain/records/profiles.h"
 #include "domain/records/reviews.h"
 #include "evidence/review/content.h"
+#include "evidence/review/interests.h"
 
 namespace vellamor::evidence
 {
@@ -15,9 +16,9 @@ struct ReviewedContent {
     // Those cited, as far as they are in the library.
     const std::map<std::string, SourceRecord>& sources;
     const std::set<std::string>& source_ids;
+    // Those that the piece touches.
     const std::vector<ConflictDisclosure>& interests;
-    // All that the piece says.
-    const std::string& text;
+    InterestForms interest_forms;
 };
 
 // What stands in the way of the whole piece, with what somebody has decided about it.

@@ -200,6 +200,26 @@ TEST_F(Reviews, CoverTheReferencesAndInterestsThatGoAlong)
     reason();
 }
 
+TEST_F(Reviews, StandThoughAnInterestIsFoundInMoreFormsOfItsWordsNow)
+{
+    write("Hola, te vacunas hoy.");
+    sign();
+    // Declared before that, and not found by what looked for it then.
+    ConflictDisclosure interest = {
+        .id = "i", .entity = "Laboratorio", .topics = {"vacunación"}, .statement = "Cobro."};
+    store::save(context, interest);
+    const PieceReview signed_then = review();
+    EXPECT_TRUE(signed_then.human_approved) << signed_then.limitations.at(0);
+    EXPECT_TRUE(signed_then.piece_findings.empty());
+
+    write("Hola, te vacunas mañana.");
+    EXPECT_EQ(review().piece_findings.at(0).id, "COI_DISCLOSURE_REQUIRED:i");
+    write("Hola, te vacunas hoy.");
+    interest.updated_at = now_rfc3339();
+    store::save(context, interest);
+    EXPECT_FALSE(review().human_approved);
+}
+
 // It was signed when its script's claims counted, though nobody says them in it.
 TEST_F(Reviews, EndWhenThePostLeavesItsReferencesOut)
 {

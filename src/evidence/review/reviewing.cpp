@@ -11,7 +11,6 @@
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
-#include "evidence/review/interests.h"
 #include "evidence/review/piece_findings.h"
 #include "evidence/review/signed_speech.h"
 #include "evidence/sources/checking.h"
@@ -79,15 +78,11 @@ std::vector<ReviewFinding> signed_findings(std::vector<ReviewFinding> findings)
 // What the list of all that leaves has, and nothing else in a signature.
 std::vector<std::string> what_else_leaves(const Reviewed& reviewed)
 {
-    std::set<std::string> more;
-    const auto add = [&](const Leaving& leaving) {
-        for (const LeavingText& text : leaving.texts)
-            if ((text.part == LeavingPart::TITLE && text.text != reviewed.content.piece.title) ||
-                text.part == LeavingPart::INTEREST)
-                more.insert(text.text);
-    };
+    std::set<std::string> more(reviewed.more_statements.begin(), reviewed.more_statements.end());
     if (!reviewed.leaving.empty())
-        add(reviewed.leaving.front());
+        for (const LeavingText& text : reviewed.leaving.front().texts)
+            if (text.part == LeavingPart::TITLE && text.text != reviewed.content.piece.title)
+                more.insert(text.text);
     for (const std::string& statement : reviewed.statements)
         more.erase(statement);
     return {more.begin(), more.end()};
@@ -149,9 +144,8 @@ Sources stored_sources(Queries& database, const std::set<std::string>& ids)
 // Signatures that don't cover the declared interests hold as long as those are older.
 bool are_interests_older(const ReviewEvent& event, const Reviewed& reviewed)
 {
-    const InterestSearch search(reviewed.text);
     return std::ranges::none_of(reviewed.interests, [&](const ConflictDisclosure& interest) {
-        return interest.updated_at > event.signed_at && search.concerns(interest);
+        return interest.updated_at > event.signed_at;
     });
 }
 
@@ -272,6 +266,18 @@ bool may_be_approved(Queries& database, const ReviewMaterial& material, const Re
         .holds_for(reviewed.leaving, store::list_by<Claim>(database, "piece_id", piece.id));
 }
 
+// Those of its decks leave with it too, whatever it says itself.
+std::vector<std::string> statements_beside(const Reviewed& reviewed,
+                                           const std::vector<ConflictDisclosure>& declared)
+{
+    auto statements = coi_statements(interests_stated_with(declared, reviewed.text, reviewed.interest_forms));
+    for (const DeckText& deck : reviewed.decks)
+        for (const LeavingText& text : deck.leaving.texts)
+            if (text.part == LeavingPart::INTEREST)
+                statements.push_back(text.text);
+    return statements;
+}
+
 // Takes over what is claimed, with all that follows from it.
 void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim> claims)
 {
@@ -282,9 +288,11 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
     result.source_ids.clear();
     for (const auto& [id, source] : reviewed.sources)
         result.source_ids.push_back(id);
-    reviewed.interests = declared_interests(transaction);
+    const auto declared = declared_interests(transaction);
     reviewed.text = text_of_piece(transaction, reviewed.content, reviewed.decks);
-    reviewed.statements = coi_statements(reviewed.interests, reviewed.text);
+    reviewed.interests = interests_in(declared, reviewed.text, reviewed.interest_forms);
+    reviewed.statements = coi_statements(reviewed.interests);
+    reviewed.more_statements = statements_beside(reviewed, declared);
     if (!reviewed.sources.empty())
         reviewed.without_references_since = transaction.query_first<std::string>(
             "SELECT updated_at FROM publication_meta WHERE piece_id = ? AND NOT include_references",
@@ -295,8 +303,30 @@ void read_claims(Transaction& transaction, Reviewed& reviewed, std::vector<Claim
                                                         .sources = reviewed.sources,
                                                         .source_ids = source_ids,
                                                         .interests = reviewed.interests,
-                                                        .text = reviewed.text});
+                                                        .interest_forms = reviewed.interest_forms});
     reviewed.content_hash = sha256(content_fingerprint(Signable(reviewed, {}).with(result.claims)));
+}
+
+// Interests were found in fewer forms of their words at first. What is found only now and had been declared
+// by then leaves a signature as it is.
+bool is_signed_with_earlier_interests(Transaction& transaction, Reviewed& reviewed)
+{
+    const ReviewEvent& event = *reviewed.last_event;
+    if (!are_interests_older(event, reviewed))
+        return false;
+    Reviewed before = reviewed;
+    before.interest_forms = InterestForms::EARLIER;
+    read_claims(transaction, before, reviewed.result.claims);
+    if (!is_what_was_signed(transaction, event, before))
+        return false;
+    reviewed = std::move(before);
+    return true;
+}
+
+bool is_signed(Transaction& transaction, Reviewed& reviewed)
+{
+    return is_what_was_signed(transaction, *reviewed.last_event, reviewed) ||
+           is_signed_with_earlier_interests(transaction, reviewed);
 }
 
 // Earlier versions looked for claims again in films that were signed already, when only they themselves had
@@ -318,7 +348,7 @@ bool is_signed_without_later_claims(AppContext& context, Transaction& transactio
         return false;
     Reviewed before = reviewed;
     read_claims(transaction, before, std::move(claims));
-    if (!is_what_was_signed(transaction, event, before))
+    if (!is_signed(transaction, before))
         return false;
     for (const std::string& id : later)
         store::remove<Claim>(context, transaction, id);
@@ -468,7 +498,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     if (!may_search || may_hold)
         read_claims(transaction, reviewed, judge_claims(context, transaction, piece));
     // What was signed stays as it is, even if more claims would be found in it today.
-    const bool holds = may_hold && (is_what_was_signed(transaction, *reviewed.last_event, reviewed) ||
+    const bool holds = may_hold && (is_signed(transaction, reviewed) ||
                                     is_signed_without_later_claims(context, transaction, reviewed));
     if (may_search && !holds)
         read_claims(transaction, reviewed, update_claims(context, transaction, piece, material.decks));

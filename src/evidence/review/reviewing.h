@@ -2,6 +2,7 @@
 
 #include "domain/records/profiles.h"
 #include "evidence/review/content.h"
+#include "evidence/review/interests.h"
 #include "evidence/review/review.h"
 #include "evidence/review/signature.h"
 
@@ -37,9 +38,12 @@ struct Reviewed {
     std::string text;
     std::map<std::string, SourceRecord> sources;
     TextCompanions companions;
+    // Those that the piece touches, and what has to be stated of them.
     std::vector<ConflictDisclosure> interests;
-    // Of those that concern the piece.
     std::vector<std::string> statements;
+    // Others that leave with it.
+    std::vector<std::string> more_statements;
+    InterestForms interest_forms = InterestForms::ALL;
     // Since when, if the publication leaves without its references.
     std::optional<std::string> without_references_since;
     std::string content_hash;

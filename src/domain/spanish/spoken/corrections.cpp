@@ -115,6 +115,10 @@ std::vector<Rewritten> rewritten_in(std::string_view before, std::string_view no
     return found;
 }
 
+namespace
+{
+
+// Wherever they stand in it.
 std::string with_rewritten(std::string_view title, const std::vector<Rewritten>& changes)
 {
     std::vector<std::string> words;
@@ -137,6 +141,48 @@ std::string with_rewritten(std::string_view title, const std::vector<Rewritten>&
         }
     }
     return text::join({words.begin(), words.end()}, " ");
+}
+
+}
+
+std::string rewritten_title(std::string_view title, std::string_view before, std::string_view now)
+{
+    const auto words = text::split_white_space(title);
+    const auto old = text::split_white_space(before);
+    const auto anew = text::split_white_space(now);
+    const auto place = std::ranges::search(old, words, are_same_words);
+    if (words.empty() || place.empty()) {
+        auto changes = rewritten_in(before, now);
+        std::erase_if(changes, [&](const Rewritten& change) {
+            const auto phrase = text::split_white_space(change.before);
+            const auto first = std::ranges::search(old, phrase, are_same_words);
+            return !std::ranges::search(first.end(), old.end(), phrase.begin(), phrase.end(), are_same_words)
+                        .empty();
+        });
+        return with_rewritten(title, changes);
+    }
+    const auto start = static_cast<std::size_t>(place.begin() - old.begin());
+    const std::size_t end = start + words.size();
+    std::vector<std::string> result;
+    std::size_t next = start;
+    const auto keep_until = [&](std::size_t word) {
+        for (; next < word; ++next)
+            result.emplace_back(words[next - start]);
+    };
+    for (const Phrase& phrase : changed_phrases(old, anew)) {
+        const std::size_t first = std::max(phrase.heard.first, start);
+        const std::size_t last = std::min(phrase.heard.end, end);
+        if (phrase.heard.first >= end || phrase.heard.end <= start)
+            continue;
+        keep_until(first);
+        const std::string written = text_of(words, {first - start, last - start});
+        std::string changed = in_place_of(written, text_of(old, phrase.heard), text_of(anew, phrase.written));
+        if (!text::trim(changed).empty())
+            result.push_back(std::move(changed));
+        next = last;
+    }
+    keep_until(end);
+    return text::join({result.begin(), result.end()}, " ");
 }
 
 std::vector<Settled> settled_words(const TranscriptSegment& sentence)

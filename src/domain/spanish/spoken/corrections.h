@@ -24,8 +24,9 @@ struct Rewritten {
 
 // What was changed in a sentence, each with as many words beside it as it needs to be found again elsewhere.
 std::vector<Rewritten> rewritten_in(std::string_view before, std::string_view now);
-// A title that was made from the sentence, with what was changed there.
-std::string with_rewritten(std::string_view title, const std::vector<Rewritten>& changes);
+// A title that was made from the sentence, with what was changed there. Of a word that stands there twice,
+// only the one that was wrong.
+std::string rewritten_title(std::string_view title, std::string_view before, std::string_view now);
 
 // Words of a sentence on which somebody has decided, and when they are said.
 struct Settled {

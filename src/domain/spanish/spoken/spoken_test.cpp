@@ -1,3 +1,4 @@
+#include "domain/spanish/spoken/corrections.h"
 #include "domain/spanish/spoken/fillers.h"
 #include "domain/spanish/spoken/neighbours.h"
 #include "domain/spanish/spoken/overlap.h"
@@ -306,6 +307,20 @@ TEST(Topics, BeginWhereTheyAreAnnouncedOrMarked)
     EXPECT_EQ(topic_starts(segments, {marker}), (std::vector<std::size_t>{0, 2}));
 }
 
+}
+
+TEST(Corrections, OfAWordThatStandsTwiceATitleGetsOnlyTheOneThatWasWrong)
+{
+    constexpr const char* HEARD = "Baja el riesgo relativo un 25 % y el riesgo absoluto un 1 %.";
+    constexpr const char* WRITTEN = "Baja el peligro relativo un 25 % y el riesgo absoluto un 1 %.";
+    const std::pair<const char*, const char*> cases[] = {
+        {"Baja el riesgo relativo un 25 % y el riesgo…", "Baja el peligro relativo un 25 % y el riesgo…"},
+        {"El riesgo absoluto", "El riesgo absoluto"},
+        {"Riesgo relativo", "Peligro relativo"},
+        {"Lo que baja el riesgo", "Lo que baja el riesgo"},
+    };
+    for (const auto& [title, expected] : cases)
+        EXPECT_EQ(rewritten_title(title, HEARD, WRITTEN), expected);
 }
 
 }

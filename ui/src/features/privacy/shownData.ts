@@ -26,7 +26,10 @@ export function useShownData(pieceId: string) {
         // Why there is nothing to hide in the piece.
         whyCovered(finding: PrivacyFinding) {
             const datum = of(finding);
-            if (!datum || isOpen(datum)) return null;
+            if (!datum) return null;
+            if (!datum.is_known && datum.times.length === 0)
+                return "No se puede situar en ninguna imagen grabada";
+            if (isOpen(datum)) return null;
             return datum.times.length === 0 ? "No sale en esta pieza" : "Enmascarado en esta pieza";
         },
     };

@@ -2,7 +2,6 @@ import { useState } from "react";
 import type { HookScore, Script } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { DiscardProposal } from "../../../features/writing/DiscardProposal";
-import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
@@ -28,14 +27,9 @@ function usePlaceHook() {
     return (text: string) => {
         const written = sheet.current?.write(script) ?? script;
         const hook = blocksOf(written).find(({ kind }) => kind === "HOOK");
-        if (hook) sheet.current?.changeBlock(hook.id, { text });
-        else {
-            sheet.current?.insertBlock(null, { kind: "HOOK", text });
-            notify.info(
-                "Gancho añadido al final",
-                "El guion no tenía un bloque de gancho: muévelo al principio.",
-            );
-        }
+        // The sources and claims of the one before say nothing of this one.
+        if (hook) sheet.current?.changeBlock(hook.id, { text, source_ids: [], claim_ids: [] });
+        else sheet.current?.insertFirst({ kind: "HOOK", text });
         decide({ accepted: true, type: "hook", before: text });
     };
 }

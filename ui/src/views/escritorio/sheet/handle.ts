@@ -97,6 +97,16 @@ export function handleOf({ editor, history, $find, $writer }: OpenSheet): SheetH
             });
             return id;
         },
+        insertFirst: ({ text, kind }) =>
+            change(() => {
+                const first = [...$lines()].find((line) => !$isTitle(line));
+                const block = $createBlock();
+                $setText(block, text);
+                $setStatement(block, { kind, id: crypto.randomUUID() });
+                if (!first) return $insertAfter(null, [block]);
+                first.insertBefore(block);
+                $selectEnd(block);
+            }),
         insertScene: (after, title) =>
             change(() => {
                 const line = $createTitle(newScene);

@@ -45,6 +45,8 @@ export type SheetHandle = {
         after: string | null,
         block: { kind: ScriptBlockKind } & Partial<Omit<ScriptBlock, "id">>,
     ) => string;
+    // Before all others, under the first title.
+    insertFirst: (block: { kind: ScriptBlockKind; text: string }) => void;
     insertScene: (after: string | null, title: string) => void;
     removeBlock: (id: string) => void;
     // Of the selected text.

@@ -26,15 +26,18 @@ const frequencies = [
     { value: "168", label: "Cada semana" },
 ];
 
-function tellSummary(summary: GuardianCheckSummary) {
-    const { checked, partial, offline, refused, not_found: unknown, new_alerts: alerts } = summary;
-    const known = checked - unknown;
-    const missing = [
+const gapsOf = ({ partial, offline, refused, not_found: unknown }: GuardianCheckSummary) =>
+    [
         partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
         offline > 0 && `${offline} sin conexión`,
         unknown > 0 && `${count(unknown, "número", "números")} que ningún servicio conoce`,
         refused > 0 && `${count(refused, "consulta", "consultas")} que PubMed no acepta`,
-    ].filter(Boolean);
+    ].filter((gap) => gap !== false);
+
+function tellSummary(summary: GuardianCheckSummary) {
+    const { checked, partial, offline, refused, not_found: unknown, new_alerts: alerts } = summary;
+    const known = checked - unknown;
+    const missing = gapsOf(summary);
     if (checked + partial + offline + refused === 0)
         notify.info("No había nada que comprobar", "Todas las vigilancias están desactivadas.");
     else if (known + partial + alerts === 0)
@@ -82,7 +85,7 @@ function CheckNow({ overview: { last_run: last }, refresh }: Props) {
             </Button>
             <span className="muted">
                 {last
-                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${count(last.checked, "comprobada", "comprobadas")}, ${last.offline} sin conexión`
+                    ? `Último control: ${formatDate(last.checked_at, { time: true })} · ${[count(last.checked - last.not_found, "comprobada", "comprobadas"), ...gapsOf(last)].join(", ")}`
                     : "Todavía no se ha hecho ningún control."}
             </span>
         </div>

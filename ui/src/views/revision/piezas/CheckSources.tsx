@@ -3,6 +3,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
+import { sourceValidations } from "../../../labels/sources";
 
 // Asks the services about all that the piece rests on: a retraction may have come since, or before this computer had the
 // piece.
@@ -16,13 +17,20 @@ export function CheckSources({ sources }: { sources: string[] }) {
         ).length;
         // Without a DOI or a PMID, no service knows which work is meant.
         const unasked = checks.filter(({ outcome }) => outcome === "SKIPPED").length;
-        const asked = checks.length - unreached - unasked;
+        const answered = checks.filter(({ outcome }) => outcome === "OK" || outcome === "NOT_FOUND");
+        const refuted = answered.filter(({ source }) => sourceValidations[source.validation_status].isBad);
+        const fine = answered.length - refuted.length;
         if (warned > 0)
             notify.block(
                 `Hay avisos nuevos en ${count(warned, "fuente", "fuentes")}`,
                 "Revisa las afirmaciones que dependen de ellas.",
             );
-        else if (asked > 0) notify.ok(`Sin avisos nuevos en ${count(asked, "fuente", "fuentes")}`);
+        else if (fine > 0) notify.ok(`Sin avisos nuevos en ${count(fine, "fuente", "fuentes")}`);
+        if (refuted.length > 0)
+            notify.warn(
+                `${count(refuted.length, "fuente tiene", "fuentes tienen")} un identificador que no vale`,
+                "No existe, o es de otro trabajo. Revisa las afirmaciones que se apoyan en él.",
+            );
         if (unreached > 0)
             notify.warn(
                 `Sin comprobar: ${count(unreached, "fuente", "fuentes")}`,
