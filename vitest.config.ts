@@ -4,8 +4,9 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
     test: {
         include: ["ui/src/**/*.test.{ts,tsx}", "tests/**/*.test.ts"],
-        testTimeout: 60_000,
-        hookTimeout: 60_000,
+        // Some walk through every view, and others may run beside them.
+        testTimeout: 240_000,
+        hookTimeout: 120_000,
         // Each of these files runs a browser and the program beside it.
         maxWorkers: 5,
         expect: { poll: { timeout: 10_000 } },

@@ -138,7 +138,7 @@ test("a thread for patients leaves as it was signed, and is a draft after one ch
     await page.keyboard.press("Escape");
     await text("Exportada").waitFor();
 
-    await field("Texto de Elemento 2").press("Control+End");
+    await field("Texto de Elemento 1").press("Control+End");
     await page.keyboard.type(" Ya.");
     await text("Sin firma de revisión").waitFor();
     await text("En revisión").waitFor();

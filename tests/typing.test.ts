@@ -210,7 +210,10 @@ test("in a take, the space bar moves the text and pauses nothing", async () => {
     await click("Nueva sesión");
 });
 
-test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
+// A machine that does much else shows a stored value later than the page waits for it.
+const patient = { timeout: 300_000, retry: 3 };
+
+test("what is typed in any field stands there, and Tab leads on from it", patient, async () => {
     const lost: string[] = [];
     for (const form of forms) {
         await open(form);

@@ -45,8 +45,10 @@ std::optional<FileHandle> lock_of(const std::filesystem::path& data_folder)
     }
     // One that still closes has no window to show any more, and is waited for.
     const Deadline until = std::chrono::steady_clock::now() + LONGEST_END;
+    bool is_ending = false;
     while (flock(lock->get(), LOCK_EX | LOCK_NB) != 0) {
-        if (Summons::is_answered(data_folder) || std::chrono::steady_clock::now() > until)
+        is_ending = is_ending || Summons::is_about_to_end(data_folder);
+        if (!is_ending || std::chrono::steady_clock::now() > until)
             throw AppError::conflict("Vellamor ya está abierto con esta carpeta de datos.");
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
@@ -268,7 +270,8 @@ void Starting::show_instead(Window& window)
 
 void Starting::stop_answering()
 {
-    parts->summons.reset();
+    if (parts->summons)
+        parts->summons->end();
 }
 
 }

@@ -17,6 +17,9 @@ namespace
 
 constexpr const char* NAME = "vellamor.socket";
 constexpr std::string_view DONE = "ok";
+constexpr std::string_view ENDING = "fin";
+// No leave to show a window looks like this.
+const std::string HOW_IT_STANDS = "?";
 constexpr timeval LONGEST_ANSWER = {.tv_sec = 2, .tv_usec = 0};
 
 FileHandle open_socket()
@@ -38,6 +41,22 @@ std::string receive(const FileHandle& socket)
     char text[4096];
     const ssize_t size = recv(socket.get(), text, sizeof text, 0);
     return {text, static_cast<std::size_t>(std::max<ssize_t>(size, 0))};
+}
+
+// Nothing when nobody answers.
+std::string ask(const std::filesystem::path& data_folder, const std::string& text)
+{
+    try {
+        const FileHandle folder(data_folder, O_PATH | O_DIRECTORY);
+        const FileHandle socket = open_socket();
+        const sockaddr_un address = address_in(folder);
+        if (connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+            ::send(socket.get(), text.data(), text.size(), MSG_NOSIGNAL) < 0)
+            return {};
+        return receive(socket);
+    } catch (const std::system_error&) {
+        return {};
+    }
 }
 
 }
@@ -70,34 +89,22 @@ void Summons::answer(const std::function<void(std::string)>& show) const
         if (visitor < 0)
             continue;
         const FileHandle connection = FileHandle::take(visitor, "accept");
-        show(receive(connection));
-        ::send(visitor, DONE.data(), DONE.size(), MSG_NOSIGNAL);
+        const std::string wish = receive(connection);
+        if (wish != HOW_IT_STANDS && !is_ending)
+            show(wish);
+        const std::string_view reply = is_ending ? ENDING : DONE;
+        ::send(visitor, reply.data(), reply.size(), MSG_NOSIGNAL);
     }
 }
 
-bool Summons::is_answered(const std::filesystem::path& data_folder)
+bool Summons::is_about_to_end(const std::filesystem::path& data_folder)
 {
-    try {
-        const FileHandle folder(data_folder, O_PATH | O_DIRECTORY);
-        const FileHandle socket = open_socket();
-        const sockaddr_un address = address_in(folder);
-        return connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    } catch (const std::system_error&) {
-        return false;
-    }
+    return ask(data_folder, HOW_IT_STANDS) == ENDING;
 }
 
 bool Summons::send(const std::filesystem::path& data_folder, const std::string& leave)
 {
-    try {
-        const FileHandle folder(data_folder, O_PATH | O_DIRECTORY);
-        const FileHandle socket = open_socket();
-        const sockaddr_un address = address_in(folder);
-        return connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-               ::send(socket.get(), leave.data(), leave.size(), MSG_NOSIGNAL) >= 0 && receive(socket) == DONE;
-    } catch (const std::system_error&) {
-        return false;
-    }
+    return ask(data_folder, leave) == DONE;
 }
 
 }

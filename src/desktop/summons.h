@@ -2,6 +2,7 @@
 
 #include "core/files.h"
 
+#include <atomic>
 #include <functional>
 #include <thread>
 
@@ -17,8 +18,11 @@ public:
     Summons(const std::filesystem::path& data_folder, std::function<void(std::string leave)> show);
     ~Summons();
 
-    // Whether somebody would answer. A program that is about to end doesn't.
-    static bool is_answered(const std::filesystem::path& data_folder);
+    // From now on it shows no window any more.
+    void end() { is_ending = true; }
+
+    // Whether a program that works on the folder is about to end.
+    static bool is_about_to_end(const std::filesystem::path& data_folder);
     // False when nobody answers.
     static bool send(const std::filesystem::path& data_folder, const std::string& leave);
 
@@ -27,6 +31,7 @@ private:
 
     const FileHandle folder;
     const FileHandle socket;
+    std::atomic<bool> is_ending = false;
     std::thread answering;
 };
 
