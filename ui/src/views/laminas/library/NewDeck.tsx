@@ -152,6 +152,10 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 setHasNoTitle(isMissing);
                 if (!isMissing) void create.run();
             }}
+            onCancel={() => {
+                set({ title: "", script: "" });
+                close();
+            }}
             onClose={close}
         >
             <Input
