@@ -150,9 +150,9 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
     Listing listing = listing_of(kind, kind.body);
     listing.shown += " AND " + STANDS_FOR_ITSELF;
     const auto filter = args.filter();
-    return summarize(context, decode<ScriptParts>(kind, list_rows<std::string>(
-                                                            context, listing, filter,
-                                                            filter ? ALL_ROWS : args.usual_limit())));
+    return summarize(
+        context, decode<ScriptParts>(kind, list_rows<std::string>(context, listing, filter,
+                                                                  filter ? ALL_ROWS : args.usual_limit())));
 }
 
 ScriptSummary script_summary(AppContext& context, const IdArg& args)

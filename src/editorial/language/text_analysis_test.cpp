@@ -51,7 +51,8 @@ TEST(Readability, TechnicalTerms)
 {
     const auto terms = [](std::string_view text, const std::vector<std::string>& glossary = {}) {
         std::string found;
-        for (const auto& [term, count] : readability_metrics(text, {.pace_wpm = 150}, glossary).technical_terms)
+        for (const auto& [term, count] :
+             readability_metrics(text, {.pace_wpm = 150}, glossary).technical_terms)
             found += term + std::to_string(count) + " ";
         return found;
     };
