@@ -26,21 +26,21 @@ constexpr std::string_view ENDINGS[] = {
     "paresia", "plasia", "trofia", "lepsia", "filaxia", "noma", "mioma", "linfoma", "sarcoma", "hematoma",
     "neumotorax", "sistole",
     // What is done about them
-    "ectomia", "stomia", "plastia", "scopia", "scopico", "cardiograma", "cefalograma",
-    "hemograma", "metria", "lisis", "laxis",
+    "ectomia", "stomia", "plastia", "scopia", "scopico", "cardiograma", "cefalograma", "hemograma", "metria",
+    "lisis", "laxis",
     // What is in a body and in a box
     "globina", "atinina", "ritina", "aminasa", "lipasa", "milasa", "fosfatasa", "ocito", "glicerido",
-    "lipido", "coagulante", "agregante", "histaminico", "biotico", "psicotico", "convulsivo",
-    "convulsivante", "hipertensivo", "emetico", "piretico", "algesico", "fungico", "trexato", "tiroxina",
-    "oxicam", "nidazol", "mazol", "bendazol", "azina", "apina", "tidina", "lidona", "lactona", "semida"};
+    "lipido", "coagulante", "agregante", "histaminico", "biotico", "psicotico", "convulsivo", "convulsivante",
+    "hipertensivo", "emetico", "piretico", "algesico", "fungico", "trexato", "tiroxina", "oxicam", "nidazol",
+    "mazol", "bendazol", "azina", "apina", "tidina", "lidona", "lactona", "semida"};
 constexpr std::string_view BEGINNINGS[] = {
-    "aleatoriz", "angio",   "anticoag", "antiem",  "antihip", "antihis", "arterios", "ateros",  "broncod",
-    "broncoes",  "cardio",  "cohorte",  "comorb",  "dermato", "diastol", "endocar",  "endomet", "epitel",
-    "etiolog",   "farmaco", "fibrin",   "fisiop",  "gastro",  "glucem",  "glicem",   "hemat",   "hemod",
-    "hepato",    "hiper",   "hipo",     "iatro",   "idiopat", "inmuno",  "intersti", "isquem",  "leuco",
-    "linfo",     "lipidem", "lipoprot", "metaanal", "miocard", "nefro",  "neuro",    "nosoc",   "osteo",
-    "patolog",   "polifarm", "polimed", "prevalenc", "septic", "sistolic", "subcut", "trombo",  "vasocon",
-    "vasodil"};
+    "aleatoriz", "angio",    "anticoag", "antiem",  "antihip", "antihis", "arterios", "ateros",
+    "broncod",   "broncoes", "cardio",   "cohorte", "comorb",  "dermato", "diastol",  "endocar",
+    "endomet",   "epitel",   "etiolog",  "farmaco", "fibrin",  "fisiop",  "gastro",   "glucem",
+    "glicem",    "hemat",    "hemod",    "hepato",  "hiper",   "hipo",    "iatro",    "idiopat",
+    "inmuno",    "intersti", "isquem",   "leuco",   "linfo",   "lipidem", "lipoprot", "metaanal",
+    "miocard",   "nefro",    "neuro",    "nosoc",   "osteo",   "patolog", "polifarm", "polimed",
+    "prevalenc", "septic",   "sistolic", "subcut",  "trombo",  "vasocon", "vasodil"};
 
 // "Cardiólogo" and "neurología" say what they are by their ends, and are on every door of a hospital.
 bool is_profession(std::string_view word)
@@ -120,9 +120,8 @@ bool is_acronym(std::string_view word)
 
 bool is_familiar(std::string_view word)
 {
-    return std::ranges::any_of(singulars(prose::lower_plain_vowels(word)), [](const std::string& form) {
-        return is_in_lists(masculine(form));
-    });
+    return std::ranges::any_of(singulars(prose::lower_plain_vowels(word)),
+                               [](const std::string& form) { return is_in_lists(masculine(form)); });
 }
 
 bool is_technical_term(std::string_view word)
