@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
-import { recoveryOf } from "../api/rpc";
+import { RpcError, recoveryOf, rpc } from "../api/rpc";
 import { isActive } from "./jobs";
-import { dismissNotice, notify } from "./notify";
+import { dismissNotice, notify, remedyOf } from "./notify";
 import { followTakes } from "./takeWarnings";
 
 export type ShellState = {
@@ -92,6 +92,7 @@ export function learnJobs(news: Job[]) {
             notify.warn(
                 `${title}: no se ha podido terminar`,
                 error ? [error.message, recoveryOf(error)].filter(Boolean).join(" ") : undefined,
+                error ? remedyOf(new RpcError(error), () => rpc("jobs.retry", { id })) : undefined,
             ),
         );
 }
