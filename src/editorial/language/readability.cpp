@@ -1,6 +1,7 @@
 #include "editorial/language/readability.h"
 
 #include "core/text.h"
+#include "domain/scripts.h"
 #include "domain/spanish/prose.h"
 
 #include <algorithm>
@@ -143,7 +144,7 @@ void count_terms(ReadabilityMetrics& metrics, const std::vector<std::string_view
 
 }
 
-ReadabilityMetrics readability_metrics(std::string_view text, std::uint16_t pace_wpm,
+ReadabilityMetrics readability_metrics(std::string_view text, const Speech& speech,
                                        const std::vector<std::string>& glossary)
 {
     const auto words = prose::words(text);
@@ -152,10 +153,10 @@ ReadabilityMetrics readability_metrics(std::string_view text, std::uint16_t pace
         .words = static_cast<std::uint32_t>(words.size()),
         .sentences = static_cast<std::uint32_t>(sentences.size()),
         .characters = static_cast<std::uint32_t>(text::length(text)),
-        .pace_wpm = std::clamp<std::uint16_t>(pace_wpm, 80, 260),
+        .pace_wpm = scripts::usable_pace(speech.pace_wpm),
         .disclaimer = "Indicadores orientativos de forma (longitud de frase, sílabas, términos). No miden la "
                       "calidad clínica ni la corrección del contenido."};
-    metrics.estimated_seconds = 60.0 * metrics.words / metrics.pace_wpm;
+    metrics.estimated_seconds = scripts::speaking_seconds(words.size(), speech.pauses_ms, speech.pace_wpm);
     for (const std::string_view word : words)
         metrics.syllables += static_cast<std::uint32_t>(prose::syllables(word));
     for (const prose::Sentence& sentence : sentences) {

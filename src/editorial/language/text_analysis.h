@@ -28,8 +28,10 @@ struct EditorialAnalyzeArgs {
     std::string text;
     std::optional<Audience> audience;
     std::optional<std::string> line_id;
+    // Between the words, when it is said.
+    std::uint64_t pauses_ms = 0;
 };
-RECORD(EditorialAnalyzeArgs, text, audience, line_id)
+RECORD(EditorialAnalyzeArgs, text, audience, line_id, DEFAULTED(pauses_ms))
 
 struct TextAnalysis {
     ReadabilityMetrics readability;

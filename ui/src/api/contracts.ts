@@ -1646,6 +1646,7 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+    pauses_ms?: number;
 };
 
 export type EditorialCommentReplyArgs = {
@@ -6387,6 +6388,7 @@ export type Methods = {
     "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
     "store.script": { args: IdArg; result: Script };
     "store.script_summaries": { args: StoreListArgs; result: ScriptSummary[] };
+    "store.script_summary": { args: IdArg; result: ScriptSummary };
     "store.scripts": { args: StoreListArgs; result: Script[] };
     "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
     "store.search_strategy": { args: IdArg; result: SearchStrategy };

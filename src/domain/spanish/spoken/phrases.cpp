@@ -11,18 +11,10 @@ namespace vellamor::spoken
 namespace
 {
 
-constexpr std::string_view negations[] = {"no",      "nunca",   "jamas", "ni",   "tampoco", "ningun",
-                                          "ninguna", "ninguno", "nadie", "nada", "sin"};
-constexpr std::string_view conditions[] = {
-    "si",          "salvo",       "excepto",      "siempre que",      "solo si",         "solo en",
-    "solo cuando", "a menos que", "a no ser que", "en caso de",       "cuando",          "mientras",
-    "unicamente",  "depende",     "aunque",       "con la excepcion", "siempre y cuando"};
 constexpr std::string_view condition_words[] = {"si",     "solo",    "salvo",    "cuando",
                                                 "aunque", "excepto", "mientras", "unicamente"};
-constexpr std::string_view limits[] = {
-    "casi",   "algun",   "alguno", "alguna",  "algunos", "algunas", "ciertos", "ciertas", "pocos",
-    "pocas",  "muchos",  "muchas", "mayoria", "veces",   "quiza",   "quizas",  "puede",   "pueden",
-    "podria", "podrian", "suele",  "suelen",  "parece",  "raro",    "maximo",  "minimo"};
+constexpr std::string_view limits[] = {"algun",  "alguno",  "alguna", "pocos", "pocas",  "muchos",
+                                       "muchas", "mayoria", "veces",  "raro",  "maximo", "minimo"};
 constexpr std::string_view number_words[] = {
     "uno",    "dos",     "tres",     "cuatro",    "cinco", "seis",  "siete", "ocho",   "nueve", "diez",
     "veinte", "treinta", "cuarenta", "cincuenta", "cien",  "mitad", "doble", "triple", "tercio"};
@@ -90,8 +82,6 @@ bool contains_pattern(std::string_view plain, Phrases patterns)
 
 }
 
-const Phrases NEGATIONS = negations;
-const Phrases CONDITIONS = conditions;
 const Phrases CONDITION_WORDS = condition_words;
 const Phrases LIMITS = limits;
 const Phrases NUMBER_WORDS = number_words;

@@ -81,7 +81,7 @@ std::optional<Loss> loss_of_word(std::string_view word)
         return Loss{RISK, "una cifra"};
     if (is_one_of(folded, CONDITION_WORDS))
         return Loss{CONDITION, "una condición"};
-    if (is_one_of(folded, LIMITS))
+    if (is_one_of(folded, LIMITS) || is_one_of(folded, reserves::doubts(reserves::Doubt::MOSTLY)))
         return Loss{CONDITION, "un límite"};
     return {};
 }

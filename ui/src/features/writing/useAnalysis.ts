@@ -3,6 +3,8 @@ import { useMethod } from "../../hooks/useMethod";
 
 export type AnalysedText = {
     text: string;
+    // Between the words, when it is said.
+    pauses?: number;
     audience: Audience;
     line: string | null;
     // Shows a stretch of the text, counted in characters, where it is written.
@@ -10,9 +12,10 @@ export type AnalysedText = {
 };
 
 // Whoever asks for the same text shares the answer.
-export function useAnalysis({ text, audience, line }: Omit<AnalysedText, "onSelect">) {
-    return useMethod("editorial.analyze_text", text ? { text, audience, line_id: line } : null, {
-        changes: ["brand_profile", "editorial_memory"],
-        isFleeting: true,
-    });
+export function useAnalysis({ text, pauses, audience, line }: Omit<AnalysedText, "onSelect">) {
+    return useMethod(
+        "editorial.analyze_text",
+        text ? { text, pauses_ms: pauses, audience, line_id: line } : null,
+        { changes: ["brand_profile", "editorial_memory"], isFleeting: true },
+    );
 }

@@ -42,6 +42,7 @@ export function TextAnalysis() {
         );
     const analysed: AnalysedText = {
         text: spoken.text,
+        pauses: spoken.pauses,
         audience,
         line,
         onSelect({ char_start: start, char_end: end }) {
