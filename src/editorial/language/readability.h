@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/describe.h"
+#include "editorial/language/topic.h"
 
 namespace vellamor::editorial
 {
@@ -48,8 +49,10 @@ struct Speech {
     std::uint64_t pauses_ms = 0;
 };
 
-// The glossary holds what the author calls a term.
+// The glossary holds what the author calls a term. That of which a text speaks is none that it could do
+// without.
 ReadabilityMetrics readability_metrics(std::string_view text, const Speech& speech,
-                                       const std::vector<std::string>& glossary);
+                                       const std::vector<std::string>& glossary,
+                                       const Topic& topic = Topic());
 
 }

@@ -118,9 +118,10 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     std::vector<std::string> forbidden = voice.forbidden_expressions;
     forbidden.insert(forbidden.end(), remembered.forbidden.begin(), remembered.forbidden.end());
 
+    const Topic topic(args.topic);
     const Speech speech = {.pace_wpm = scripts::speaking_pace(context.database), .pauses_ms = args.pauses_ms};
-    TextAnalysis analysis{.readability = readability_metrics(args.text, speech, remembered.terms),
-                          .style = analyze_style(args.text, forbidden),
+    TextAnalysis analysis{.readability = readability_metrics(args.text, speech, remembered.terms, topic),
+                          .style = analyze_style(args.text, forbidden, topic),
                           .memory_applied = has_memory};
     if (args.audience) {
         analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));

@@ -30,8 +30,10 @@ struct EditorialAnalyzeArgs {
     std::optional<std::string> line_id;
     // Between the words, when it is said.
     std::uint64_t pauses_ms = 0;
+    // Its title.
+    std::string topic;
 };
-RECORD(EditorialAnalyzeArgs, text, audience, line_id, DEFAULTED(pauses_ms))
+RECORD(EditorialAnalyzeArgs, text, audience, line_id, DEFAULTED(pauses_ms), DEFAULTED(topic))
 
 struct TextAnalysis {
     ReadabilityMetrics readability;

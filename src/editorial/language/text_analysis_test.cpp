@@ -56,12 +56,26 @@ TEST(Readability, TechnicalTerms)
             found += term + std::to_string(count) + " ";
         return found;
     };
-    EXPECT_EQ(terms("La EPOC y la leucemia; Leucemia no es anemia. H1N1, Ok, información, 483920."),
-              "leucemia2 epoc1 h1n11 ");
+    EXPECT_EQ(terms("La disnea, la sepsis y la warfarina; Disnea y EPOC. H1N1."),
+              "disnea2 sepsis1 warfarina1 EPOC1 H1N11 ");
+    EXPECT_EQ(terms("Ya tienes los síntomas de la gripe. YA. El programa de fisioterapia de Zoila, en el "
+                    "ADN, a 24h: información, 483920."),
+              "");
     EXPECT_EQ(terms("Un ictus, otro ICTUS", {"Ictus"}), "ictus2 ");
     EXPECT_EQ(
         terms("La fibrilación auricular no es otra fibrilacion", {"Fibrilación auricular", "Otra cosa"}),
         "fibrilación auricular1 ");
+}
+
+TEST(Readability, WhatATextIsAboutIsntHeldAgainstIt)
+{
+    const std::string text = repeated("La disnea cansa. Las disneas cansan, y la tensión. ", 4);
+    const Topic topic("Disneas: ¿qué son?");
+    EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}).technical_terms.size(), 2);
+    EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}, topic).term_density, 0);
+    const auto finding = analyze_style(text, {}, topic).findings.at(0);
+    EXPECT_EQ(finding.explanation.find("disnea"), std::string::npos);
+    EXPECT_NE(finding.explanation.find("«tensión» (4)"), std::string::npos);
 }
 
 TEST(Style, PhrasesAreCountedAsTheyStand)

@@ -1647,6 +1647,7 @@ export type EditorialAnalyzeArgs = {
     audience?: Audience | null;
     line_id?: string | null;
     pauses_ms?: number;
+    topic?: string;
 };
 
 export type EditorialCommentReplyArgs = {

@@ -2,6 +2,7 @@ import type { Audience, TextLocation } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
 
 export type AnalysedText = {
+    title: string;
     text: string;
     // Between the words, when it is said.
     pauses?: number;
@@ -12,10 +13,10 @@ export type AnalysedText = {
 };
 
 // Whoever asks for the same text shares the answer.
-export function useAnalysis({ text, pauses, audience, line }: Omit<AnalysedText, "onSelect">) {
+export function useAnalysis({ title, text, pauses, audience, line }: Omit<AnalysedText, "onSelect">) {
     return useMethod(
         "editorial.analyze_text",
-        text ? { text, pauses_ms: pauses, audience, line_id: line } : null,
+        text ? { topic: title, text, pauses_ms: pauses, audience, line_id: line } : null,
         { changes: ["brand_profile", "editorial_memory"], isFleeting: true },
     );
 }

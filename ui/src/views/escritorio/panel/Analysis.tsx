@@ -41,6 +41,7 @@ export function TextAnalysis() {
             </p>
         );
     const analysed: AnalysedText = {
+        title: script.title,
         text: spoken.text,
         pauses: spoken.pauses,
         audience,
