@@ -465,8 +465,8 @@ TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
     EXPECT_EQ(refusal("library.project_purge", without_files).code, ErrorCode::CONFLICT);
     // Without its folder no originals are deleted, and nobody has to say that they are.
     const std::filesystem::path unplugged = elsewhere.path() / "unplugged";
-    const std::string nothing_deleted =
-        fmt::format(R"({{"id":"{}","confirm_name":"Fuera","confirm_phrase":"","root_present":false}})", outer);
+    const std::string nothing_deleted = fmt::format(
+        R"({{"id":"{}","confirm_name":"Fuera","confirm_phrase":"","root_present":false}})", outer);
     EXPECT_EQ(refusal("library.project_purge", nothing_deleted).code, ErrorCode::CONFLICT);
     EXPECT_TRUE(std::filesystem::exists(linked / "originales"));
     std::filesystem::rename(linked, unplugged);
