@@ -4905,6 +4905,7 @@ export type SessionOverview = {
     pieces: ContentPiece[];
     end_ns: number;
     missing_files: number;
+    missing_folder: string | null;
 };
 
 export type SessionRenameArgs = {
