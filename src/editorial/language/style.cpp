@@ -222,26 +222,34 @@ Signal hollow_phrases(const Analysis& analysis)
                         .weight = weight(6, matches.size(), 25)};
 }
 
-Signal repetitions(const Analysis& analysis)
+Signal repetitions(const Analysis& analysis, const Topic& topic)
 {
     constexpr std::size_t SHORTEST = 5;
     constexpr std::size_t SHOWN = 3;
     constexpr std::size_t MOST_MATCHES = 8;
 
-    std::map<std::string, std::size_t> counts;
+    struct Repeated {
+        // As it is written first.
+        std::string word;
+        std::size_t count = 0;
+    };
+
+    std::map<std::string, Repeated> counts;
     for (const std::string_view word : analysis.words)
         if (word.size() >= SHORTEST && word.find_first_of("0123456789") == word.npos)
             if (std::string normal = prose::lower_plain_vowels(word);
-                text::length(normal) >= SHORTEST && !STOPWORDS.contains(text::lower(word)))
-                ++counts[std::move(normal)];
-    std::vector<std::pair<std::string, std::size_t>> repeated;
-    std::ranges::copy_if(counts, std::back_inserter(repeated), [&](const auto& entry) {
-        return entry.second >= 4 && analysis.share_of_words(entry.second) > 0.025;
-    });
+                text::length(normal) >= SHORTEST && !STOPWORDS.contains(text::lower(word))) {
+                Repeated& entry = counts[std::move(normal)];
+                if (++entry.count == 1)
+                    entry.word = text::lower(word);
+            }
+    std::vector<Repeated> repeated;
+    for (const auto& [normal, entry] : counts)
+        if (entry.count >= 4 && analysis.share_of_words(entry.count) > 0.025 && !topic.has(entry.word))
+            repeated.push_back(entry);
     if (repeated.empty())
         return {};
-    std::ranges::stable_sort(repeated, std::ranges::greater(),
-                             [](const auto& entry) { return entry.second; });
+    std::ranges::stable_sort(repeated, std::ranges::greater(), &Repeated::count);
 
     const double total = weight(6, repeated.size(), 18);
     repeated.resize(std::min(repeated.size(), SHOWN));
@@ -414,14 +422,15 @@ Signal forbidden(const Analysis& analysis, const std::vector<std::string>& expre
 
 }
 
-StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions)
+StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions,
+                         const Topic& topic)
 {
     const Analysis analysis(text);
     StyleScore result{.level = "Sin señales",
                       .disclaimer = "Señala rasgos de estilo que suelen sonar genéricos. No determina si un "
                                     "texto lo ha escrito una persona o una IA."};
     for (Signal& signal :
-         std::array{cliches(analysis), hollow_phrases(analysis), repetitions(analysis),
+         std::array{cliches(analysis), hollow_phrases(analysis), repetitions(analysis, topic),
                     repeated_openings(analysis), parallelisms(analysis), connectors(analysis),
                     uniform_rhythm(analysis), dashes(analysis), forbidden(analysis, forbidden_expressions)})
         if (signal) {

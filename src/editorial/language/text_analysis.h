@@ -28,8 +28,12 @@ struct EditorialAnalyzeArgs {
     std::string text;
     std::optional<Audience> audience;
     std::optional<std::string> line_id;
+    // Between the words, when it is said.
+    std::uint64_t pauses_ms = 0;
+    // Its title.
+    std::string topic;
 };
-RECORD(EditorialAnalyzeArgs, text, audience, line_id)
+RECORD(EditorialAnalyzeArgs, text, audience, line_id, DEFAULTED(pauses_ms), DEFAULTED(topic))
 
 struct TextAnalysis {
     ReadabilityMetrics readability;

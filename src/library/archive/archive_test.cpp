@@ -463,8 +463,15 @@ TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
     // What goes is what he was told.
     const std::string without_files = purge.substr(0, purge.size() - 1) + R"(,"root_present":false})";
     EXPECT_EQ(refusal("library.project_purge", without_files).code, ErrorCode::CONFLICT);
-    call("library.project_purge", purge);
-    EXPECT_FALSE(std::filesystem::exists(linked));
+    // Without its folder no originals are deleted, and nobody has to say that they are.
+    const std::filesystem::path unplugged = elsewhere.path() / "unplugged";
+    const std::string nothing_deleted = fmt::format(
+        R"({{"id":"{}","confirm_name":"Fuera","confirm_phrase":"","root_present":false}})", outer);
+    EXPECT_EQ(refusal("library.project_purge", nothing_deleted).code, ErrorCode::CONFLICT);
+    EXPECT_TRUE(std::filesystem::exists(linked / "originales"));
+    std::filesystem::rename(linked, unplugged);
+    call("library.project_purge", nothing_deleted);
+    EXPECT_TRUE(std::filesystem::exists(unplugged / "originales"));
 }
 
 TEST_F(ArchiveTest, AFolderIsLinkedWithTheProjectThatItsMarkNames)

@@ -181,7 +181,10 @@ Project undelete_project(AppContext& context, const IdArg& args)
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
 {
     TrashedProject project = find_trashed(context, args.id);
-    if (!is_same_name(args.confirm_name, project.name) || text::trim(args.confirm_phrase) != PURGE_PHRASE)
+    // Who was shown that the folder is away deletes no originals, and isn't asked to say so.
+    const bool deletes_originals = args.root_present.value_or(true);
+    if (!is_same_name(args.confirm_name, project.name) ||
+        (deletes_originals && text::trim(args.confirm_phrase) != PURGE_PHRASE))
         throw AppError::invalid_input("La confirmación no coincide.")
             .with_recovery(
                 fmt::format("Escribe el nombre del proyecto y la frase «{}». Esta acción no se puede "

@@ -1646,6 +1646,8 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+    pauses_ms?: number;
+    topic?: string;
 };
 
 export type EditorialCommentReplyArgs = {
@@ -4912,6 +4914,7 @@ export type SessionOverview = {
     pieces: ContentPiece[];
     end_ns: number;
     missing_files: number;
+    missing_folder: string | null;
 };
 
 export type SessionRenameArgs = {
@@ -6398,6 +6401,7 @@ export type Methods = {
     "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
     "store.script": { args: IdArg; result: Script };
     "store.script_summaries": { args: StoreListArgs; result: ScriptSummary[] };
+    "store.script_summary": { args: IdArg; result: ScriptSummary };
     "store.scripts": { args: StoreListArgs; result: Script[] };
     "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
     "store.search_strategy": { args: IdArg; result: SearchStrategy };

@@ -55,7 +55,7 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             danger
             title="Eliminar definitivamente"
             confirmLabel={isThere ? "Eliminar proyecto y originales" : "Eliminar proyecto"}
-            disabled={!isSameName(typedName, name) || phrase.trim() !== PHRASE}
+            disabled={!isSameName(typedName, name) || (isThere && phrase.trim() !== PHRASE)}
             busy={purge.busy}
             onSubmit={purge.run}
             onClose={onClose}
@@ -111,12 +111,14 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
                 value={typedName}
                 onChange={({ target }) => setTypedName(target.value)}
             />
-            <Input
-                label={`Escribe ${PHRASE}`}
-                spellCheck={false}
-                value={phrase}
-                onChange={({ target }) => setPhrase(target.value)}
-            />
+            {isThere && (
+                <Input
+                    label={`Escribe ${PHRASE}`}
+                    spellCheck={false}
+                    value={phrase}
+                    onChange={({ target }) => setPhrase(target.value)}
+                />
+            )}
         </FormDialog>
     );
 }

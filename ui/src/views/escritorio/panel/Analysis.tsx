@@ -42,7 +42,9 @@ export function TextAnalysis() {
             </p>
         );
     const analysed: AnalysedText = {
+        title: script.title,
         text: spoken.text,
+        pauses: spoken.pauses,
         audience,
         line,
         onSelect({ char_start: start, char_end: end }) {

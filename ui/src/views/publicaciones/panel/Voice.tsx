@@ -25,6 +25,7 @@ function useAnalysed(): AnalysedText {
     const { draft, editing } = useDesk();
     const units = useSettled(draft.units, PAUSE);
     return {
+        title: draft.title,
         text: joinedText(units),
         audience: draft.audience,
         line: draft.line_id,
