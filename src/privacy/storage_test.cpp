@@ -44,7 +44,8 @@ TEST_F(StorageTest, TellsWhatEachAreaTakesAndEmptiesOnlyTheCache)
     const Project project = projects::default_project(context);
     const TemporaryFolder disk;
     const auto size_in = [&](const std::filesystem::path& folder) {
-        context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", folder.string(), project.id);
+        context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", folder.string(),
+                                 project.id);
         return call<StorageReport>("privacy.storage_report").entries.at(8).size_bytes;
     };
     EXPECT_EQ(size_in(disk.path() / "sin"), -1);

@@ -77,8 +77,8 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
     EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
 
-    // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the same is
-    // true once somebody has confirmed it.
+    // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
+    // same is true once somebody has confirmed it.
     Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "protege el riñón."};
     for (const auto& [relation, status, support] :
          {std::tuple(EvidenceRelation::CONTEXT, ReviewStatus::REVISAR, QuestionSupport::UNSUPPORTED),
@@ -142,7 +142,8 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
 
     // What nobody has reviewed isn't called checked.
     const auto says_checked = [&] {
-        return call<CommentReply>("editorial.comment_reply", R"({"comment": "Es un negocio", "script_id": "g"})")
+        return call<CommentReply>("editorial.comment_reply",
+                                  R"({"comment": "Es un negocio", "script_id": "g"})")
                    .reply.find("comprobado") != std::string::npos;
     };
     EXPECT_FALSE(says_checked());

@@ -76,7 +76,8 @@ std::string_view guidance_for(QuestionSupport support)
     case QuestionSupport::UNSUPPORTED:
         break;
     }
-    return "Esta afirmación no tiene fuente enlazada. Enlaza una fuente verificada o reformúlala como opinión "
+    return "Esta afirmación no tiene fuente enlazada. Enlaza una fuente verificada o reformúlala como "
+           "opinión "
            "antes de grabar.";
 }
 
@@ -102,8 +103,7 @@ void ask_about(std::vector<HardQuestion>& questions, HardQuestion question)
 }
 
 std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<Claim>& claims,
-                                         const std::vector<SourceRecord>& sources,
-                                         bool has_declared_conflict)
+                                         const std::vector<SourceRecord>& sources, bool has_declared_conflict)
 {
     std::vector<HardQuestion> questions;
     std::size_t asked = 0;

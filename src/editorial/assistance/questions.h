@@ -9,8 +9,8 @@ namespace vellamor::editorial
 
 // Who asks.
 CHOICE(QuestionPersona, PATIENT, CRITIC, COLLEAGUE, JOURNALIST, SCIENTIFIC_COMMITTEE)
-// What the script has to answer with. A source backs a sentence once somebody has confirmed that it says so, and is
-// only cited until then. General questions are hypothetical.
+// What the script has to answer with. A source backs a sentence once somebody has confirmed that it says so,
+// and is only cited until then. General questions are hypothetical.
 CHOICE(QuestionSupport, BACKED, CITED, HYPOTHETICAL, UNSUPPORTED)
 
 // What a piece may be asked once it is public, and how to answer: never the answer itself.

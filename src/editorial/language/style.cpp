@@ -157,12 +157,14 @@ public:
             if (parts.empty())
                 continue;
             for (auto rest = std::ranges::search(words, parts, are_one_word); !rest.empty();
-                 rest = std::ranges::search(rest.end(), words.end(), parts.begin(), parts.end(), are_one_word)) {
+                 rest =
+                     std::ranges::search(rest.end(), words.end(), parts.begin(), parts.end(), are_one_word)) {
                 const auto place_of = [&](const char* end) {
                     return text::length(text.substr(0, static_cast<std::size_t>(end - text.data())));
                 };
                 const std::string_view last = rest.back();
-                const StyleMatch found = match({place_of(rest.front().data()), place_of(last.data() + last.size())});
+                const StyleMatch found =
+                    match({place_of(rest.front().data()), place_of(last.data() + last.size())});
                 if (std::ranges::find(matches, found.char_start, &StyleMatch::char_start) == matches.end())
                     matches.push_back(found);
             }

@@ -37,6 +37,7 @@ public:
     ExcludedSentences(Queries& database, const std::vector<std::string>& owner_ids);
 
     bool is_empty() const { return sentences.empty(); }
+
     bool contains(const std::string& sentence_key) const;
     void add(const std::string& sentence_key);
 

@@ -306,7 +306,8 @@ TEST_F(Reviews, SayWhatNobodyHasChecked)
 {
     const auto says = [&](std::string_view limitation) {
         const auto all = review().limitations;
-        return std::ranges::any_of(all, [&](const std::string& one) { return one.find(limitation) != one.npos; });
+        return std::ranges::any_of(all,
+                                   [&](const std::string& one) { return one.find(limitation) != one.npos; });
     };
     constexpr std::string_view EXCLUDED = "1 frase excluida de la revisión";
     constexpr std::string_view ONLY_ABSTRACT = "1 fuente comprobada solo con título y resumen";

@@ -358,8 +358,8 @@ bool is_signed_without_later_claims(AppContext& context, Transaction& transactio
     return true;
 }
 
-// Somebody has added some of their text: all of it, or a paragraph. Those of which a claim was checked against that text
-// were read.
+// Somebody has added some of their text: all of it, or a paragraph. Those of which a claim was checked
+// against that text were read.
 std::set<std::string> sources_read(AppContext& context, Transaction& transaction, const Reviewed& reviewed)
 {
     const auto has_added_text = [&](const ClaimLink& link) {

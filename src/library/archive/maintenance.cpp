@@ -48,8 +48,8 @@ struct SessionFiles {
 };
 RECORD(SessionFiles, id, title, root_dir, tracks)
 
-// Those that are gone, and those that are shorter or longer than they were left. One look at the folder: a recording
-// has thousands of files.
+// Those that are gone, and those that are shorter or longer than they were left. One look at the folder: a
+// recording has thousands of files.
 std::size_t count_missing(const std::filesystem::path& folder, const std::vector<SegmentFile>& segments)
 {
     std::map<std::string, std::int64_t> sizes;
@@ -77,12 +77,12 @@ void check_session(const SessionFiles& session, ReconcileResult& result)
     for (const TrackFiles& track : session.tracks) {
         const auto folder = std::filesystem::path(session.root_dir) / track.dir;
         if (const std::size_t missing = count_missing(folder, track.segments))
-            result.broken.push_back({"segment", session.id,
-                                     fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
-                                                 missing == 1 ? "falta o está incompleto"
-                                                              : "faltan o están incompletos",
-                                                 missing, track.segments.size(), track.device_label),
-                                     folder.string()});
+            result.broken.push_back(
+                {"segment", session.id,
+                 fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
+                             missing == 1 ? "falta o está incompleto" : "faltan o están incompletos", missing,
+                             track.segments.size(), track.device_label),
+                 folder.string()});
     }
 }
 

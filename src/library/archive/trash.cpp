@@ -159,10 +159,12 @@ ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs&
     return {.project_id = project.id,
             .root_dir = project.root_dir,
             .originals_bytes_kept = originals.bytes,
-            .note = is_whole ? "El proyecto está en la papelera. Sus grabaciones originales y demás archivos siguen "
-                               "intactos en disco y puedes restaurarlo."
-                             : "El proyecto está en la papelera y puedes restaurarlo. Vellamor no ha borrado ningún "
-                               "archivo, pero ahora mismo no los encuentra todos en el disco."};
+            .note =
+                is_whole
+                    ? "El proyecto está en la papelera. Sus grabaciones originales y demás archivos siguen "
+                      "intactos en disco y puedes restaurarlo."
+                    : "El proyecto está en la papelera y puedes restaurarlo. Vellamor no ha borrado ningún "
+                      "archivo, pero ahora mismo no los encuentra todos en el disco."};
 }
 
 Project undelete_project(AppContext& context, const IdArg& args)

@@ -60,7 +60,8 @@ struct TrashedProject {
     UsedElsewhere used_elsewhere;
 };
 RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
-       DEFAULTED(incomplete_recordings),       DEFAULTED(recordings_elsewhere), DEFAULTED(contents), DEFAULTED(used_elsewhere))
+       DEFAULTED(incomplete_recordings), DEFAULTED(recordings_elsewhere), DEFAULTED(contents),
+       DEFAULTED(used_elsewhere))
 
 std::vector<TrashedProject> trashed_projects(AppContext& context);
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args);
