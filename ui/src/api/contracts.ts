@@ -1236,6 +1236,13 @@ export type CutsAcceptArgs = {
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
 
+export type DatumInFilm = {
+    fingerprint: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    range: TimeRange;
+};
+
 export type Deck = {
     schema_version: number;
     id: string;
@@ -2033,6 +2040,7 @@ export type ExportPrivacyReview = {
     pending: number;
     critical_pending: number;
     unread: UnreadExport[];
+    films: ExportedFilm[];
 };
 
 export type ExportRequest = {
@@ -2082,6 +2090,7 @@ export type ExportScanRow = {
     format: string | null;
     frame_width: number | null;
     frame_height: number | null;
+    shown: DatumInFilm[] | null;
 };
 
 export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
@@ -2132,6 +2141,13 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type ExportedFilm = {
+    export_id: string;
+    file: string;
+    privacy: FilmPrivacy;
+    shown: DatumInFilm[];
+};
+
 export type FeedState = {
     key: string;
     line_id: string | null;
@@ -2176,6 +2192,8 @@ export type FilmForm = {
     colors: string;
     sound: number;
 };
+
+export type FilmPrivacy = "GONE" | "UNREAD" | "SHOWS_DATA" | "CLEAN";
 
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
