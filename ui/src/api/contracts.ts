@@ -610,6 +610,7 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+    kept: string[];
 };
 
 export type CalendarArgs = {
@@ -3173,6 +3174,7 @@ export type MissingMedia = {
     project: string;
     path: string;
     recordings: string[];
+    files: number;
 };
 
 export type ModelDownloadArgs = {
@@ -3851,6 +3853,7 @@ export type ProviderEntry = {
     task_models: Record<string, string>;
     host: string;
     loopback: boolean;
+    key_refused: boolean;
 };
 
 export type ProviderIdArg = {
@@ -4401,6 +4404,7 @@ export type RevalidationOutcome = {
     outcome: RevalidationResult;
     new_notices: SourceNotice[];
     changed: boolean;
+    silent: SourceProvider[];
 };
 
 export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
@@ -4411,6 +4415,7 @@ export type RevalidationSummary = {
     changed: number;
     skipped: number;
     partial: number;
+    silent: SourceProvider[];
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
