@@ -228,9 +228,11 @@ export function Trash() {
                                             title={item.name}
                                             place={item.root_dir}
                                             note={`${since(item.deleted_at)} · ${
-                                                item.root_present
-                                                    ? "archivos intactos en disco"
-                                                    : "la carpeta ya no está en disco"
+                                                !item.root_present
+                                                    ? "la carpeta ya no está en disco"
+                                                    : item.incomplete_recordings > 0
+                                                      ? `${count(item.incomplete_recordings, "grabación incompleta", "grabaciones incompletas")} en disco`
+                                                      : "archivos intactos en disco"
                                             }`}
                                             purgeLabel={
                                                 item.root_present
