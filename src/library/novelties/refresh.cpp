@@ -96,9 +96,8 @@ private:
         if (!bibliography || !service)
             throw AppError(ErrorCode::PROVIDER_ERROR, "Proveedor no disponible en esta instalación.");
         // Those that it has brought already, and some more.
-        const std::uint32_t wanted =
-            brought_by(context, strategy) +
-            (*service == SourceProvider::PUBMED ? MORE_OF_PUBMED : MORE_OF_OPENALEX);
+        const std::uint32_t wanted = brought_by(context, strategy) +
+                                     (*service == SourceProvider::PUBMED ? MORE_OF_PUBMED : MORE_OF_OPENALEX);
         Answers answers = {.newest = bibliography->ask(*service, query, std::min(wanted, PAGE), 0, job)};
         answers.has_last = answers.newest.works.size() >= answers.newest.total;
         if (wanted <= PAGE || answers.has_last)
