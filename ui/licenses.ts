@@ -56,6 +56,15 @@ function whisperLicense(): License {
     return { kind: "library", name: "whisper.cpp", version, license: "MIT", text: read(whisper, "LICENSE") };
 }
 
+// The list by which technical terms are told from words that everybody knows.
+const spokenWords = (): License => ({
+    kind: "library",
+    name: "OpenSubtitles (OPUS): palabras más frecuentes",
+    version: "2024",
+    license: "ODC-BY y MIT",
+    text: read(root, "src/domain/spanish/familiar/spoken.license"),
+});
+
 // Debian's form lists every file of the source; who holds the rights and under which terms is told once for all.
 function withoutFileLists(copyright: string) {
     if (!/^Format:/m.test(copyright)) return copyright;
@@ -117,7 +126,7 @@ export const licenses: Plugin = {
             const folder = /^(.*\/node_modules\/(?:@[^/]+\/)?[^/]+)/.exec(module)?.[1];
             if (folder) addWithDependencies(folder, folders);
         }
-        const all = [...[...folders].map(npmLicense), whisperLicense(), ...debianLicenses()];
+        const all = [...[...folders].map(npmLicense), whisperLicense(), spokenWords(), ...debianLicenses()];
         all.sort((first, second) => first.name.localeCompare(second.name));
         this.emitFile({
             type: "asset",

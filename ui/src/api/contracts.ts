@@ -1654,6 +1654,8 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+    pauses_ms?: number;
+    topic?: string;
 };
 
 export type EditorialCommentReplyArgs = {
@@ -3469,6 +3471,7 @@ export type PieceDeckRow = {
     claim_ids: string[];
     covered_by_signature: boolean;
     privacy_critical_pending: number | null;
+    unread_pictures: number;
 };
 
 export type PieceFindingResolveArgs = {
@@ -3739,6 +3742,7 @@ export type ProjectFetchArgs = {
 export type ProjectFetchResult = {
     copied: number;
     conflicts: string[];
+    incomplete: number;
 };
 
 export type ProjectFolder = {
@@ -4186,7 +4190,7 @@ export type PurgeResult = {
 
 export type QuestionPersona = "PATIENT" | "CRITIC" | "COLLEAGUE" | "JOURNALIST" | "SCIENTIFIC_COMMITTEE";
 
-export type QuestionSupport = "BACKED" | "HYPOTHETICAL" | "UNSUPPORTED";
+export type QuestionSupport = "BACKED" | "CITED" | "HYPOTHETICAL" | "UNSUPPORTED";
 
 export type QuickScriptArgs = {
     title?: string | null;
@@ -4303,6 +4307,13 @@ export type RecordingSession = {
 export type RecordingStateChanged = {
     session_id: string;
     state: SessionState;
+};
+
+export type RecoverableSession = {
+    id: string;
+    title: string;
+    started_at: string;
+    has_files: boolean;
 };
 
 export type RecoveryReport = {
@@ -4926,6 +4937,7 @@ export type SessionOverview = {
     pieces: ContentPiece[];
     end_ns: number;
     missing_files: number;
+    missing_folder: string | null;
 };
 
 export type SessionRenameArgs = {
@@ -5447,6 +5459,7 @@ export type TextAnalysis = {
     audience_profile: AudienceProfile | null;
     audience_notes: string[];
     memory_applied: boolean;
+    has_forbidden: boolean;
 };
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
@@ -5700,6 +5713,7 @@ export type TrashedProject = {
     root_dir: string;
     deleted_at: string;
     root_present: boolean;
+    incomplete_recordings: number;
     recordings_elsewhere: string[];
     contents: ProjectContents;
     used_elsewhere: UsedElsewhere;
@@ -6059,7 +6073,7 @@ export type Methods = {
     "capture.pause": { args: SessionArg; result: RecordingSession };
     "capture.preflight": { args: PreflightArgs; result: PreflightReport };
     "capture.recover": { args: SessionArg; result: RecoveryReport };
-    "capture.recoverable": { args: Record<string, never>; result: RecordingSession[] };
+    "capture.recoverable": { args: Record<string, never>; result: RecoverableSession[] };
     "capture.resume": { args: SessionArg; result: RecordingSession };
     "capture.start": { args: SessionArg; result: RecordingSession };
     "capture.status": { args: StatusArgs; result: CaptureStatus };
@@ -6183,6 +6197,7 @@ export type Methods = {
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };
+    "evidence.is_unheard": { args: PieceArg; result: boolean };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -6409,6 +6424,7 @@ export type Methods = {
     "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
     "store.script": { args: IdArg; result: Script };
     "store.script_summaries": { args: StoreListArgs; result: ScriptSummary[] };
+    "store.script_summary": { args: IdArg; result: ScriptSummary };
     "store.scripts": { args: StoreListArgs; result: Script[] };
     "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
     "store.search_strategy": { args: IdArg; result: SearchStrategy };

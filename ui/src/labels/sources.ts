@@ -83,7 +83,7 @@ export function silenceOf(services: SourceProvider[]) {
 export const textAvailabilities: Record<TextAvailability, string> = {
     METADATA_ONLY: "Sin resumen",
     ABSTRACT: "Solo título y resumen",
-    FULL_TEXT: "Texto completo aportado",
+    FULL_TEXT: "Con texto aportado por ti",
 };
 
 export const validationLevels: Record<ValidationLevel, string> = {

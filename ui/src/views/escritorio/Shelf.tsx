@@ -2,8 +2,7 @@ import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
 import { InTrash } from "../../features/trash/InTrash";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
-import { useMethod } from "../../hooks/useMethod";
-import { ALL_LISTED } from "../../hooks/wholeLists";
+import { useScriptSummaries } from "../../hooks/useScriptSummaries";
 import { Button, ToolButton } from "../../kit/Button";
 import { formatDate, formatLength } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -82,7 +81,7 @@ type Props = {
 };
 
 export function Shelf({ openId, onOpen, actions, onClose }: Props) {
-    const scripts = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
+    const scripts = useScriptSummaries();
     const [search, setSearch] = useKept("búsqueda del estante", "");
     const [status, setStatus] = useShelfFilter();
     const wanted = plainText(search.trim());

@@ -86,7 +86,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
     const detail = useMethod(
         "library.project_detail",
         { id },
-        { changes: ["project", "piece", "script", "session"] },
+        { changes: ["project", "piece", "script", "session", "brand_profile"] },
     );
     return (
         <div className="archive-detail">
