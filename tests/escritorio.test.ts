@@ -239,3 +239,25 @@ test("a script is found wherever it stands among thousands", { timeout: 120_000 
     await page.getByRole("link", { name: "Guion primero" }).waitFor();
     await page.close();
 });
+
+test("what is said of a text goes when the text is another", async () => {
+    const patient = "Caso de Carmen Ruiz Soto, DNI 12345678Z";
+    const script = storeScript(backend.dataDir, patient, [["La sal sube la tensión."]]);
+    page = await openPage(backend, `/escritorio?guion=${script.id}`);
+    const title = page.getByRole("textbox", { name: "Título del guion" });
+    const clean = (where = "") =>
+        page.getByText(`No se han detectado datos personales${where}`, { exact: true }).waitFor();
+    await openTab("Análisis");
+    await clean(" en lo que se dice");
+    await page.getByText("El título o las notas llevan posibles datos personales").waitFor();
+    await title.fill("Sal");
+    await clean();
+
+    await openTab("Salidas");
+    await button("Texto (.txt)").click();
+    await page.getByText("Archivo guardado", { exact: true }).waitFor();
+    await title.fill("Sal y tensión");
+    await page.getByText("Guardado antes de los últimos cambios").waitFor();
+    await title.fill("Sal");
+    await page.getByText("Archivo guardado", { exact: true }).waitFor();
+});

@@ -3,6 +3,7 @@
 #include "core/folder_usage.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/projects.h"
 
 namespace vellamor::privacy
 {
@@ -64,6 +65,14 @@ StorageReport storage_report(AppContext& context)
             "Vellamor no cifra por sí mismo los datos en reposo: la protección depende del cifrado de disco "
             "de tu sistema operativo (FileVault, BitLocker, LUKS). Actívalo si el equipo sale del centro.",
     };
+    for (const Project& project : context.database.query<Project>("SELECT * FROM projects ORDER BY name, id"))
+        if (!is_within(project.root_dir, paths.root)) {
+            report.entries.push_back(
+                folder_entry("elsewhere", fmt::format("Proyecto «{}»", project.name), project.root_dir));
+            // Its disk is out.
+            if (!projects::is_own_folder(project.id, project.root_dir))
+                report.entries.back().size_bytes = -1;
+        }
     for (StorageEntry& entry : report.entries)
         entry.clearable = entry.id == "cache";
     return report;

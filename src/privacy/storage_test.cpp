@@ -1,6 +1,8 @@
 #include "privacy/storage.h"
 
 #include "core/context_fixture.h"
+#include "core/temporary_folder.h"
+#include "domain/projects.h"
 #include "privacy/component.h"
 
 namespace vellamor::privacy
@@ -37,6 +39,18 @@ TEST_F(StorageTest, TellsWhatEachAreaTakesAndEmptiesOnlyTheCache)
     EXPECT_EQ(report.entries[0].size_bytes, 3);
     EXPECT_EQ(report.entries[2].files, 0);
     EXPECT_TRUE(std::filesystem::exists(context.paths.cache_dir));
+
+    // What lies on another disk is named too, whether that is there or not.
+    const Project project = projects::default_project(context);
+    const TemporaryFolder disk;
+    const auto size_in = [&](const std::filesystem::path& folder) {
+        context.database.execute("UPDATE projects SET root_dir = ? WHERE id = ?", folder.string(),
+                                 project.id);
+        return call<StorageReport>("privacy.storage_report").entries.at(8).size_bytes;
+    };
+    EXPECT_EQ(size_in(disk.path() / "sin"), -1);
+    write_file_atomic(disk.path() / "originales" / "a", "12");
+    EXPECT_EQ(size_in(disk.path()), 2);
 }
 
 TEST_F(StorageTest, CacheStaysWhileAJobMayUseIt)

@@ -4,6 +4,7 @@
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/safety.h"
 #include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/spoken/shown_clip.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 

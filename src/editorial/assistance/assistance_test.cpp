@@ -70,23 +70,29 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
 {
     const auto questions = call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})");
     ASSERT_EQ(questions.size(), 9);
-    EXPECT_EQ(questions[0].support, QuestionSupport::BACKED);
+    EXPECT_EQ(questions[0].support, QuestionSupport::CITED);
     EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
     EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
     EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
     EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
 
-    // One that was linked to a claim in the review counts, though the block doesn't cite it.
-    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "Protege el riñón."};
-    for (const auto& [relation, support] :
-         {std::pair(EvidenceRelation::CONTEXT, QuestionSupport::UNSUPPORTED),
-          {EvidenceRelation::SUPPORTS, QuestionSupport::BACKED}}) {
+    // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
+    // same is true once somebody has confirmed it.
+    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "protege el riñón."};
+    for (const auto& [relation, status, support] :
+         {std::tuple(EvidenceRelation::CONTEXT, ReviewStatus::REVISAR, QuestionSupport::UNSUPPORTED),
+          {EvidenceRelation::SUPPORTS, ReviewStatus::REVISAR, QuestionSupport::CITED},
+          {EvidenceRelation::SUPPORTS, ReviewStatus::VERIFICADO, QuestionSupport::BACKED}}) {
         claim.links = {{.source_id = "buena", .relation = relation}};
+        claim.status = status;
         store::save(context, claim);
         EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
                   support);
     }
+
+    claim.text = "Protege el riñón.";
+    store::save(context, claim);
 
     // What rests on a retracted work is named, sentence by sentence where they are known.
     const auto lost = [&] {
@@ -133,6 +139,23 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
               "aclaro.");
     EXPECT_THROW(call("editorial.comment_reply", R"({"comment": " "})"), AppError);
+
+    // What nobody has reviewed isn't called checked.
+    const auto says_checked = [&] {
+        return call<CommentReply>("editorial.comment_reply",
+                                  R"({"comment": "Es un negocio", "script_id": "g"})")
+                   .reply.find("comprobado") != std::string::npos;
+    };
+    EXPECT_FALSE(says_checked());
+    ContentPiece piece = {.id = "p",
+                          .project_id = projects::default_project(context).id,
+                          .review_status = ReviewStatus::REVISAR,
+                          .script_id = "g"};
+    store::save(context, piece);
+    EXPECT_FALSE(says_checked());
+    piece.review_status = ReviewStatus::VERIFICADO;
+    store::save(context, piece);
+    EXPECT_TRUE(says_checked());
 }
 
 TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/records/claims.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sources.h"
 
@@ -8,8 +9,9 @@ namespace vellamor::editorial
 
 // Who asks.
 CHOICE(QuestionPersona, PATIENT, CRITIC, COLLEAGUE, JOURNALIST, SCIENTIFIC_COMMITTEE)
-// What the script has to answer with. General questions are hypothetical.
-CHOICE(QuestionSupport, BACKED, HYPOTHETICAL, UNSUPPORTED)
+// What the script has to answer with. A source backs a sentence once somebody has confirmed that it says so,
+// and is only cited until then. General questions are hypothetical.
+CHOICE(QuestionSupport, BACKED, CITED, HYPOTHETICAL, UNSUPPORTED)
 
 // What a piece may be asked once it is public, and how to answer: never the answer itself.
 struct HardQuestion {
@@ -28,7 +30,8 @@ RECORD(HardQuestion, persona, question, support, about_sentence, block_id, sourc
        answer_guidance, origin)
 
 // About the script's own assertions first, then what everybody is asked. The sources are those that it cites.
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<SourceRecord>& sources,
+std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                         const std::vector<SourceRecord>& sources,
                                          bool has_declared_conflict);
 
 }

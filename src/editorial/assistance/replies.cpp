@@ -81,6 +81,9 @@ constexpr Template TEMPLATES[] = {
     {"Gracias por el comentario.{0}", "Respuesta opcional."},
 };
 
+constexpr std::string_view UNREVIEWED_ANSWER =
+    "Entiendo la desconfianza.{0} Si ves algo que no cuadra, dímelo y lo reviso.";
+
 }
 
 CommentKind classify_comment(std::string_view comment)
@@ -104,7 +107,7 @@ CommentKind classify_comment(std::string_view comment)
 }
 
 CommentReply rule_reply(std::string_view comment, const std::optional<std::vector<SourceRecord>>& sources,
-                        GrammaticalPerson person)
+                        GrammaticalPerson person, bool is_reviewed)
 {
     constexpr std::size_t MOST_REFERENCES = 2;
     CommentReply reply{.kind = classify_comment(comment)};
@@ -119,7 +122,8 @@ CommentReply rule_reply(std::string_view comment, const std::optional<std::vecto
     else if (reply.kind == CommentKind::DISAGREEMENT)
         about_source = " (aún no tengo una fuente enlazada en este guion)";
     const Template& chosen = entry_of(TEMPLATES, reply.kind);
-    reply.reply = fmt::format(fmt::runtime(chosen.reply), about_source,
+    const bool claims_too_much = reply.kind == CommentKind::MISINFORMATION && !is_reviewed;
+    reply.reply = fmt::format(fmt::runtime(claims_too_much ? UNREVIEWED_ANSWER : chosen.reply), about_source,
                               person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos",
                               reply.references.empty() ? "" : " y en su fuente",
                               reply.references.empty() ? "" : " y su fuente");

@@ -3,6 +3,7 @@
 #include "core/pattern.h"
 #include "core/text.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/word_forms.h"
 
 #include <fmt/format.h>
 
@@ -109,6 +110,19 @@ const std::set<std::string_view> STOPWORDS = {
     "y",       "ya",     "yo",   "puede",  "pueden", "hace",   "hacer", "sea",    "u",       "the",   "of",
     "and"};
 
+// Whoever avoids "remedio milagroso" avoids "remedios milagrosos" too.
+bool are_one_word(std::string_view one, std::string_view other)
+{
+    constexpr std::size_t SHORTEST_WITH_GENDER = 5;
+    const auto forms = word_forms::singulars(prose::lower_plain_vowels(one));
+    const auto wanted = word_forms::singulars(prose::lower_plain_vowels(other));
+    return std::ranges::any_of(forms, [&](const std::string& form) {
+        return std::ranges::any_of(wanted, [&](const std::string& known) {
+            return form == known || word_forms::differ_in_gender(form, known, SHORTEST_WITH_GENDER);
+        });
+    });
+}
+
 // The text with what the signals ask of it again and again.
 class Analysis
 {
@@ -130,6 +144,31 @@ public:
         for (const std::string& phrase : wanted)
             for (const prose::Place& place : phrases.find(phrase))
                 matches.push_back(match(place));
+        std::ranges::stable_sort(matches, {}, &StyleMatch::char_start);
+        return matches;
+    }
+
+    // In every form of their words.
+    std::vector<StyleMatch> expression_matches(const std::vector<std::string>& wanted) const
+    {
+        auto matches = phrase_matches(wanted);
+        for (const std::string& expression : wanted) {
+            const auto parts = prose::words(expression);
+            if (parts.empty())
+                continue;
+            for (auto rest = std::ranges::search(words, parts, are_one_word); !rest.empty();
+                 rest =
+                     std::ranges::search(rest.end(), words.end(), parts.begin(), parts.end(), are_one_word)) {
+                const auto place_of = [&](const char* end) {
+                    return text::length(text.substr(0, static_cast<std::size_t>(end - text.data())));
+                };
+                const std::string_view last = rest.back();
+                const StyleMatch found =
+                    match({place_of(rest.front().data()), place_of(last.data() + last.size())});
+                if (std::ranges::find(matches, found.char_start, &StyleMatch::char_start) == matches.end())
+                    matches.push_back(found);
+            }
+        }
         std::ranges::stable_sort(matches, {}, &StyleMatch::char_start);
         return matches;
     }
@@ -371,7 +410,7 @@ Signal dashes(const Analysis& analysis)
 
 Signal forbidden(const Analysis& analysis, const std::vector<std::string>& expressions)
 {
-    auto matches = analysis.phrase_matches(expressions);
+    auto matches = analysis.expression_matches(expressions);
     if (matches.empty())
         return {};
     return StyleFinding{

@@ -122,7 +122,8 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     const Speech speech = {.pace_wpm = scripts::speaking_pace(context.database), .pauses_ms = args.pauses_ms};
     TextAnalysis analysis{.readability = readability_metrics(args.text, speech, remembered.terms, topic),
                           .style = analyze_style(args.text, forbidden, topic),
-                          .memory_applied = has_memory};
+                          .memory_applied = has_memory,
+                          .has_forbidden = !forbidden.empty()};
     if (args.audience) {
         analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);

@@ -42,8 +42,10 @@ struct TextAnalysis {
     std::vector<std::string> audience_notes;
     // Whether what the author has taught the program took part.
     bool memory_applied = false;
+    // Whether the author has named any that he avoids.
+    bool has_forbidden = false;
 };
-RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied)
+RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied, has_forbidden)
 
 // What a text is like, and for whom.
 TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args);

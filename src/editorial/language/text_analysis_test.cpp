@@ -91,6 +91,14 @@ TEST(Style, PhrasesAreCountedAsTheyStand)
     EXPECT_EQ(marked.score, 30);
     EXPECT_EQ(marked.level, "Muchas señales");
     EXPECT_EQ(analyze_style("", {}).level, "Sin señales");
+
+    // Whoever avoids an expression avoids it in the plural too.
+    for (const auto& [text, excerpt] : {std::pair("Hay remedios milagrosos.", "remedios milagrosos"),
+                                        {"¿Un Remedio  milagroso?", "Remedio  milagroso"},
+                                        {"Hay remedios y uno milagroso.", ""}}) {
+        const auto findings = analyze_style(text, {"remedio milagroso"}).findings;
+        EXPECT_EQ(findings.empty() ? "" : findings.at(0).matches.at(0).excerpt, excerpt) << text;
+    }
 }
 
 TEST(Style, SignalsFireBeyondTheirThresholdOnly)

@@ -36,6 +36,8 @@ class ExcludedSentences
 public:
     ExcludedSentences(Queries& database, const std::vector<std::string>& owner_ids);
 
+    bool is_empty() const { return sentences.empty(); }
+
     bool contains(const std::string& sentence_key) const;
     void add(const std::string& sentence_key);
 

@@ -53,9 +53,11 @@ void exclude_as_written(ExcludedSentences& excluded, const std::vector<Statement
 std::vector<std::string> excluded_sentences(Queries& database, const ContentPiece& piece,
                                             const std::vector<DeckText>& decks)
 {
+    ExcludedSentences excluded(database, {piece.id, piece.script_id.value_or("")});
+    if (excluded.is_empty())
+        return {};
     const auto spoken = spoken_statements(database, piece);
     const auto written = written_in(database, piece.script_id);
-    ExcludedSentences excluded(database, {piece.id, piece.script_id.value_or("")});
     if (spoken)
         exclude_as_written(excluded, written, *spoken);
     auto statements = spoken.value_or(written);

@@ -116,7 +116,8 @@ std::string verification_note(const SourceRecord& source)
 {
     constexpr std::string_view VALIDATIONS[] = {"pendiente", "existe, y su ficha concuerda", "NO ENCONTRADA",
                                                 "EL IDENTIFICADOR NO COINCIDE", "no se pudo comprobar"};
-    constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen", "texto completo aportado"};
+    constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen",
+                                          "resumen y texto aportado a mano"};
     std::string note = fmt::format("{}. Proveedor: {}",
                                    was_checked(source) ? "Consultado: " + wording::day(source.last_checked_at)
                                                        : "Sin comprobar",

@@ -13,7 +13,7 @@
 #include "library/archive/project_folders.h"
 #include "library/copies/manifest.h"
 
-#include <set>
+#include <map>
 
 namespace vellamor::library
 {
@@ -29,8 +29,9 @@ std::vector<Project> projects_in_scope(AppContext& context, const std::optional<
 // Of a recording, only what tells where its files lie.
 struct SegmentFile {
     std::string file;
+    std::int64_t size_bytes = 0;
 };
-RECORD(SegmentFile, file)
+RECORD(SegmentFile, file, size_bytes)
 
 struct TrackFiles {
     std::string dir;
@@ -47,17 +48,23 @@ struct SessionFiles {
 };
 RECORD(SessionFiles, id, title, root_dir, tracks)
 
-// One look at the folder: a recording has thousands of files.
+// Those that are gone, and those that are shorter or longer than they were left. One look at the folder: a
+// recording has thousands of files.
 std::size_t count_missing(const std::filesystem::path& folder, const std::vector<SegmentFile>& segments)
 {
-    std::set<std::string> names;
+    std::map<std::string, std::int64_t> sizes;
     std::error_code failure;
     std::filesystem::directory_iterator entry(folder, failure);
     for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure))
-        if (std::error_code ignored; entry->is_regular_file(ignored))
-            names.insert(entry->path().filename());
-    return std::ranges::count_if(segments,
-                                 [&](const SegmentFile& segment) { return !names.contains(segment.file); });
+        if (std::error_code unreadable; entry->is_regular_file(unreadable)) {
+            const auto size = entry->file_size(unreadable);
+            if (!unreadable)
+                sizes.emplace(entry->path().filename(), static_cast<std::int64_t>(size));
+        }
+    return std::ranges::count_if(segments, [&](const SegmentFile& segment) {
+        const auto found = sizes.find(segment.file);
+        return found == sizes.end() || found->second != segment.size_bytes;
+    });
 }
 
 void check_session(const SessionFiles& session, ReconcileResult& result)
@@ -70,11 +77,12 @@ void check_session(const SessionFiles& session, ReconcileResult& result)
     for (const TrackFiles& track : session.tracks) {
         const auto folder = std::filesystem::path(session.root_dir) / track.dir;
         if (const std::size_t missing = count_missing(folder, track.segments))
-            result.broken.push_back({"segment", session.id,
-                                     fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
-                                                 missing == 1 ? "falta" : "faltan", missing,
-                                                 track.segments.size(), track.device_label),
-                                     folder.string()});
+            result.broken.push_back(
+                {"segment", session.id,
+                 fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
+                             missing == 1 ? "falta o está incompleto" : "faltan o están incompletos", missing,
+                             track.segments.size(), track.device_label),
+                 folder.string()});
     }
 }
 

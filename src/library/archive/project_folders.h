@@ -30,6 +30,10 @@ RECORD(PlacedRecording, title, root_dir)
 // Those of a project that must have files.
 std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id);
 
+// How many of its recordings lack files where they belong, or have some that are cut short. Those in the
+// trash count.
+std::uint32_t count_incomplete_recordings(Queries& database, const std::string& project_id);
+
 // The folders of the project's recordings that lie outside its own.
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
                                               const std::filesystem::path& root);

@@ -3451,6 +3451,7 @@ export type PieceDeckRow = {
     claim_ids: string[];
     covered_by_signature: boolean;
     privacy_critical_pending: number | null;
+    unread_pictures: number;
 };
 
 export type PieceFindingResolveArgs = {
@@ -3721,6 +3722,7 @@ export type ProjectFetchArgs = {
 export type ProjectFetchResult = {
     copied: number;
     conflicts: string[];
+    incomplete: number;
 };
 
 export type ProjectFolder = {
@@ -4167,7 +4169,7 @@ export type PurgeResult = {
 
 export type QuestionPersona = "PATIENT" | "CRITIC" | "COLLEAGUE" | "JOURNALIST" | "SCIENTIFIC_COMMITTEE";
 
-export type QuestionSupport = "BACKED" | "HYPOTHETICAL" | "UNSUPPORTED";
+export type QuestionSupport = "BACKED" | "CITED" | "HYPOTHETICAL" | "UNSUPPORTED";
 
 export type QuickScriptArgs = {
     title?: string | null;
@@ -4284,6 +4286,13 @@ export type RecordingSession = {
 export type RecordingStateChanged = {
     session_id: string;
     state: SessionState;
+};
+
+export type RecoverableSession = {
+    id: string;
+    title: string;
+    started_at: string;
+    has_files: boolean;
 };
 
 export type RecoveryReport = {
@@ -4905,6 +4914,7 @@ export type SessionOverview = {
     pieces: ContentPiece[];
     end_ns: number;
     missing_files: number;
+    missing_folder: string | null;
 };
 
 export type SessionRenameArgs = {
@@ -5426,6 +5436,7 @@ export type TextAnalysis = {
     audience_profile: AudienceProfile | null;
     audience_notes: string[];
     memory_applied: boolean;
+    has_forbidden: boolean;
 };
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
@@ -5679,6 +5690,7 @@ export type TrashedProject = {
     root_dir: string;
     deleted_at: string;
     root_present: boolean;
+    incomplete_recordings: number;
     recordings_elsewhere: string[];
     contents: ProjectContents;
     used_elsewhere: UsedElsewhere;
@@ -6038,7 +6050,7 @@ export type Methods = {
     "capture.pause": { args: SessionArg; result: RecordingSession };
     "capture.preflight": { args: PreflightArgs; result: PreflightReport };
     "capture.recover": { args: SessionArg; result: RecoveryReport };
-    "capture.recoverable": { args: Record<string, never>; result: RecordingSession[] };
+    "capture.recoverable": { args: Record<string, never>; result: RecoverableSession[] };
     "capture.resume": { args: SessionArg; result: RecordingSession };
     "capture.start": { args: SessionArg; result: RecordingSession };
     "capture.status": { args: StatusArgs; result: CaptureStatus };
@@ -6162,6 +6174,7 @@ export type Methods = {
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };
+    "evidence.is_unheard": { args: PieceArg; result: boolean };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };

@@ -67,7 +67,7 @@ export const wasChecked = (status: SourceValidationStatus) =>
 export const textAvailabilities: Record<TextAvailability, string> = {
     METADATA_ONLY: "Sin resumen",
     ABSTRACT: "Solo título y resumen",
-    FULL_TEXT: "Texto completo aportado",
+    FULL_TEXT: "Con texto aportado por ti",
 };
 
 export const validationLevels: Record<ValidationLevel, string> = {

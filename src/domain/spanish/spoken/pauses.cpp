@@ -2,7 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spanish/spoken/phrases.h"
-#include "domain/spanish/spoken/safety.h"
+#include "domain/spanish/spoken/shown_clip.h"
 #include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>

@@ -132,6 +132,20 @@ bool has_digit(std::string_view text)
     return text.find_first_of("0123456789") != std::string_view::npos;
 }
 
+bool refutes(std::string_view plain, std::string_view plain_before)
+{
+    constexpr std::ptrdiff_t SHORT = 5;
+    constexpr std::string_view LEADING[] = {"pues", "pero", "bueno", "y", "eso", "esto"};
+    const bool is_short = std::ranges::count(plain, ' ') < SHORT;
+    while (!opening_phrase(plain, REFUTATIONS)) {
+        const auto leading = opening_phrase(plain, LEADING);
+        if (!is_short || !leading || leading->size() == plain.size())
+            return false;
+        plain.remove_prefix(leading->size() + 1);
+    }
+    return is_short && !contains_phrase(plain_before, NEGATIONS);
+}
+
 bool announces(std::string_view plain)
 {
     constexpr std::ptrdiff_t SHORT = 15;

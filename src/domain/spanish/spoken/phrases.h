@@ -39,6 +39,9 @@ extern const Phrases REPORTED_SPEECH;
 extern const Phrases RELATIVE_EFFECTS;
 extern const Phrases ABSOLUTE_DATA;
 
+// "Es un mito." takes back what was told before it, unless that was a denial itself. So does "Pues eso es
+// mentira."
+bool refutes(std::string_view plain, std::string_view plain_before);
 // "Cómo", and not "como": takes the word as it was written.
 bool is_question_word(std::string_view word);
 bool has_digit(std::string_view text);

@@ -26,7 +26,11 @@ export function Storage() {
                 <>
                     <Panel
                         title="Qué ocupa tu trabajo"
-                        description="Vellamor lo guarda todo en una carpeta de este equipo."
+                        description={
+                            entries.some(({ id }) => id === "elsewhere")
+                                ? "Vellamor lo guarda todo en una carpeta de este equipo, salvo los proyectos que están en otra: los tienes abajo."
+                                : "Vellamor lo guarda todo en una carpeta de este equipo."
+                        }
                     >
                         <Terms
                             items={[
@@ -49,10 +53,10 @@ export function Storage() {
                         }
                     >
                         <Table columns={["Contenido", "Tamaño", "Archivos"]}>
-                            {entries.map(({ id, label, size_bytes: size, files }) => (
-                                <tr key={id}>
-                                    <td>{label}</td>
-                                    <td>{formatSize(size)}</td>
+                            {entries.map(({ id, label, path, size_bytes: size, files }) => (
+                                <tr key={path}>
+                                    <td>{id === "elsewhere" ? `${label}, en ${path}` : label}</td>
+                                    <td>{size < 0 ? "No está en disco ahora" : formatSize(size)}</td>
                                     <td>{files.toLocaleString("es-ES")}</td>
                                 </tr>
                             ))}

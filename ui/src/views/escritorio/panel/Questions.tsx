@@ -24,6 +24,7 @@ import { FoundBeside } from "./Analysis";
 
 const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
     BACKED: ["accent", "book"],
+    CITED: ["outline", "book"],
     HYPOTHETICAL: ["outline", "help"],
     UNSUPPORTED: ["outline", "triangle"],
 };
@@ -68,7 +69,7 @@ export function Questions() {
     const questions = useMethod(
         "editorial.hard_questions",
         { id: script.id },
-        { changes: ["script", "source", "conflict"], isFleeting: true },
+        { changes: ["script", "source", "conflict", "claim"], isFleeting: true },
     );
     const prepared = questions.data?.length;
     useEffect(() => {

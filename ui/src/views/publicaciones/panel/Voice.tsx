@@ -45,7 +45,7 @@ export function BrandVoice() {
                 <p className="muted">Escribe el texto para compararlo con tu voz de marca.</p>
             ) : (
                 <Loaded from={analysis} label="Analizando el texto…">
-                    {({ style, memory_applied: isLearned }) => {
+                    {({ style, memory_applied: isLearned, has_forbidden: hasForbidden }) => {
                         const avoided = style.findings.find(({ rule }) => rule === "FORBIDDEN_EXPRESSION");
                         return (
                             <>
@@ -56,7 +56,11 @@ export function BrandVoice() {
                                         body={avoided.matches.map(({ excerpt }) => `«${excerpt}»`).join(" ")}
                                     />
                                 ) : (
-                                    <p>No aparece ninguna de las expresiones que evitas.</p>
+                                    <p>
+                                        {hasForbidden
+                                            ? "No aparece ninguna de las expresiones que evitas."
+                                            : "No has anotado ninguna expresión que quieras evitar."}
+                                    </p>
                                 )}
                                 <p className="vm-section__help">
                                     Las expresiones propias y prohibidas se definen en{" "}

@@ -2,6 +2,7 @@ import type { RevalidationOutcome, RevalidationSummary } from "../../../api/cont
 import { rpc } from "../../../api/rpc";
 import { resultOf } from "../../../hooks/jobs";
 import { notify } from "../../../hooks/notify";
+import { tellStart } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { count } from "../../../kit/format";
 import { sourceValidations } from "../../../labels/sources";
@@ -30,7 +31,7 @@ export function tellOutcome({ source, outcome, new_notices: notices, changed }: 
 export function useRevalidation() {
     return useAction(async () => {
         const job = await rpc("evidence.revalidate_all");
-        notify.info("Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
+        tellStart(job, "Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
         const { checked, changed, offline, skipped, partial } = await resultOf<RevalidationSummary>(job);
         if (checked + partial === 0 && offline === 0)
             return notify.info(
