@@ -71,8 +71,8 @@ const Bench transcribing("cloud: an hour of speech, beside ffmpeg encoding it", 
         "transcribe",
         [&] {
             std::filesystem::remove_all(context.paths.cache_dir);
-            const auto report =
-                transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::CLOUD}, permission);
+            const auto report = transcribe_session(
+                context, {}, {.session_id = "s", .mode = TranscriptionMode::CLOUD}, permission);
             if (report.cloud->cache_hits > 0)
                 throw std::runtime_error("not everything was sent");
         },

@@ -54,9 +54,10 @@ void register_speech_methods(AppContext& context, Router& router)
     router.add("analysis.import_talk", [](AppContext& context, const ImportTalkArgs& args) {
         return import_talk(context, args, context.closing);
     });
-    context.jobs.add(TRANSCRIBE, [permission](AppContext& context, const JobHandle& job, const TranscribeArgs& args) {
-        return transcribe_session(context, job, args, *permission);
-    });
+    context.jobs.add(TRANSCRIBE,
+                     [permission](AppContext& context, const JobHandle& job, const TranscribeArgs& args) {
+                         return transcribe_session(context, job, args, *permission);
+                     });
     router.add("analysis.transcribe_start", [](AppContext& context, const TranscribeArgs& args) {
         return context.jobs.enqueue(TRANSCRIBE,
                                     sessions::job_for(context, args.session_id, "Transcribir: {}"), args);

@@ -36,7 +36,10 @@ const Bench transcribing("transcription: five minutes, beside the speech program
     CloudPermission permission;
     compare(
         "transcribe",
-        [&] { transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::LOCAL}, permission); },
+        [&] {
+            transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::LOCAL},
+                               permission);
+        },
         [&] {
             run(find_tool("vellamor-asr").value(),
                 {"transcribe", "--model", model, "--wav", sound, "--language", "es"});

@@ -190,9 +190,10 @@ auto while_permitted(const JobHandle& job, const std::stop_token& permission, co
     const auto stop = [&] { end.request_stop(); };
     const std::stop_callback on_cancel(job.token, stop);
     const std::stop_callback on_withdrawal(permission, stop);
-    return work(JobHandle(end.get_token(), job.id, [&](std::optional<double> fraction, const std::string& step) {
-        job.progress(fraction, step);
-    }));
+    return work(
+        JobHandle(end.get_token(), job.id, [&](std::optional<double> fraction, const std::string& step) {
+            job.progress(fraction, step);
+        }));
 }
 
 TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const TranscribeArgs& args,
@@ -207,18 +208,18 @@ TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const 
     Vocabulary vocabulary = load_vocabulary(context);
     std::ranges::move(script_terms(context, session), std::back_inserter(vocabulary.terms));
     const std::string_view language = text::trim(args.language ? std::string_view(*args.language) : "");
-    const TranscriptionRequest request = {
-        .wav = wav,
-        .recorded = sessions::recorded_ranges(track),
-        .language = std::string(language.empty() ? "es" : language),
-        .terms = std::move(vocabulary.terms),
-        .replacements = std::move(vocabulary.replacements),
-        .model_id = args.model_id,
-        .good_takes =
-            args.only_good_takes.value_or(false) ? good_takes(session) : std::vector<std::int64_t>()};
-    Transcription heard =
-        while_permitted(job.stretch(0.1, 0.98), permission,
-                        [&](const JobHandle& hearing) { return engine.transcribe(context, request, hearing); });
+    const TranscriptionRequest request = {.wav = wav,
+                                          .recorded = sessions::recorded_ranges(track),
+                                          .language = std::string(language.empty() ? "es" : language),
+                                          .terms = std::move(vocabulary.terms),
+                                          .replacements = std::move(vocabulary.replacements),
+                                          .model_id = args.model_id,
+                                          .good_takes = args.only_good_takes.value_or(false)
+                                                            ? good_takes(session)
+                                                            : std::vector<std::int64_t>()};
+    Transcription heard = while_permitted(job.stretch(0.1, 0.98), permission, [&](const JobHandle& hearing) {
+        return engine.transcribe(context, request, hearing);
+    });
     job.progress(0.99, "Ajustando los tiempos de las palabras");
     place_words(heard.words, wav, track);
     job.check_cancelled();
@@ -291,7 +292,8 @@ TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job
     const TranscriptionMode mode = mode_of(context, args);
     const bool is_chosen_here = args.mode || mode == TranscriptionMode::LOCAL;
     try {
-        return transcribe(context, job, args, engine_for(mode), is_chosen_here ? std::stop_token() : permitted);
+        return transcribe(context, job, args, engine_for(mode),
+                          is_chosen_here ? std::stop_token() : permitted);
     } catch (const AppError& failure) {
         if (mode == TranscriptionMode::LOCAL)
             throw;

@@ -23,8 +23,8 @@ struct BackupProject {
 };
 RECORD(BackupProject, id, name, original_root, folder)
 
-// A folder that a full backup should have held whole, and that wasn't there when it was made, as on a disk that
-// was unplugged, or lacked something.
+// A folder that a full backup should have held whole, and that wasn't there when it was made, as on a disk
+// that was unplugged, or lacked something.
 struct MissingMedia {
     std::string project;
     std::string path;

@@ -22,8 +22,8 @@ RECORD(IdentifierArg, identifier)
 SourceRecord resolve_source(Requests& requests, const std::string& identifier, const JobHandle& job = {},
                             Silence* silence = nullptr);
 
-// SKIPPED is what nobody can be asked about, OFFLINE what nobody could say anything of, and PARTIAL what somebody
-// was silent about who may know of a retraction.
+// SKIPPED is what nobody can be asked about, OFFLINE what nobody could say anything of, and PARTIAL what
+// somebody was silent about who may know of a retraction.
 CHOICE(RevalidationResult, OK, NOT_FOUND, OFFLINE, SKIPPED, PARTIAL)
 
 struct RevalidationOutcome {

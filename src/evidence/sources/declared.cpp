@@ -163,7 +163,7 @@ std::optional<SourceIdentifier> declared_identifier(Queries& database, const std
 }
 
 std::optional<DeclaredAgain> check_declared_again(Requests& requests, const SourceRecord& declared,
-                                                 const SourceIdentifier& identifier, const JobHandle& job)
+                                                  const SourceIdentifier& identifier, const JobHandle& job)
 {
     AppContext& context = requests.context;
     const Verdict verdict = check(requests, declared.title, identifier, job);

@@ -30,6 +30,7 @@ DeclaredSourceOutcome add_declared(Requests& requests, ManualSourceArgs args);
 
 // The one that was declared for a reference which no service has confirmed yet.
 std::optional<identifiers::SourceIdentifier> declared_identifier(Queries& database, const std::string& id);
+
 struct DeclaredAgain {
     SourceRecord source;
     // Those that may know of a retraction and couldn't be asked.
@@ -38,8 +39,8 @@ struct DeclaredAgain {
 
 // Nothing when none could be asked.
 std::optional<DeclaredAgain> check_declared_again(Requests& requests, const SourceRecord& declared,
-                                                 const identifiers::SourceIdentifier& identifier,
-                                                 const JobHandle& job);
+                                                  const identifiers::SourceIdentifier& identifier,
+                                                  const JobHandle& job);
 
 struct SourceMeta {
     std::optional<std::string> declared_title;

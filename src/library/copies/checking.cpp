@@ -41,7 +41,8 @@ std::string_view note_for(const BackupVerifyResult& result, const BackupManifest
     if (!manifest.missing.empty())
         return "La copia está como se hizo, pero ya entonces le faltaba algo.";
     if (!manifest.include_media)
-        return "La copia está intacta. Es de la biblioteca: no contiene las grabaciones ni los demás archivos "
+        return "La copia está intacta. Es de la biblioteca: no contiene las grabaciones ni los demás "
+               "archivos "
                "de los proyectos.";
     return "La copia está intacta: no falta ni ha cambiado ningún archivo.";
 }

@@ -329,8 +329,8 @@ TEST_F(CopiesTest, ACopySaysWhatItLacksAndHoldsNoOther)
     const BackupSummary silent = make_copy(old.context, into_project, "copia", {});
     EXPECT_EQ(to_json(silent.missing.at(1)),
               to_json(MissingMedia{"Sal", (root / "originales" / "a").string(), {"Amapola"}, 1}));
-    const auto check = from_value<BackupVerifyResult>(
-        old.call("library.backup_verify", to_json(Json{{"dir", silent.dir}})));
+    const auto check =
+        from_value<BackupVerifyResult>(old.call("library.backup_verify", to_json(Json{{"dir", silent.dir}})));
     EXPECT_TRUE(check.passed);
     EXPECT_EQ(check.note, "La copia está como se hizo, pero ya entonces le faltaba algo.");
 

@@ -259,8 +259,8 @@ void Making::note_incomplete()
     for (const PlacedProject& project : placed_projects(context))
         for (const RecordingSession& session : store::decode<RecordingSession>(
                  store::kind_of<RecordingSession>(),
-                 context.database.query<std::string>("SELECT data FROM recording_sessions WHERE project_id = ?",
-                                                     project.id)))
+                 context.database.query<std::string>(
+                     "SELECT data FROM recording_sessions WHERE project_id = ?", project.id)))
             if (const auto missing = is_folder(session.root_dir) ? sessions::count_missing_files(session) : 0)
                 manifest.missing.push_back({project.name, session.root_dir, {session.title}, missing});
 }

@@ -64,9 +64,8 @@ std::vector<ExportReviewFinding> reviewed_findings(Queries& database, const std:
 const ExportScanRow* search_of(const ExportJob& exported, const std::vector<ExportScanRow>& scans)
 {
     const auto scan = std::ranges::find_if(scans, [&](const ExportScanRow& scan) {
-        return scan.shown &&
-               (scan.export_id == exported.id ||
-                (scan.file == exported.output_file && scan.started_at >= exported.created_at));
+        return scan.shown && (scan.export_id == exported.id ||
+                              (scan.file == exported.output_file && scan.started_at >= exported.created_at));
     });
     return scan == scans.end() ? nullptr : &*scan;
 }
