@@ -610,6 +610,7 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+    kept: string[];
 };
 
 export type CalendarArgs = {
@@ -1236,6 +1237,13 @@ export type CutsAcceptArgs = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DatumInFilm = {
+    fingerprint: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    range: TimeRange;
+};
 
 export type Deck = {
     schema_version: number;
@@ -2036,6 +2044,7 @@ export type ExportPrivacyReview = {
     pending: number;
     critical_pending: number;
     unread: UnreadExport[];
+    films: ExportedFilm[];
 };
 
 export type ExportRequest = {
@@ -2085,6 +2094,7 @@ export type ExportScanRow = {
     format: string | null;
     frame_width: number | null;
     frame_height: number | null;
+    shown: DatumInFilm[] | null;
 };
 
 export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
@@ -2135,6 +2145,13 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type ExportedFilm = {
+    export_id: string;
+    file: string;
+    privacy: FilmPrivacy;
+    shown: DatumInFilm[];
+};
+
 export type FeedState = {
     key: string;
     line_id: string | null;
@@ -2179,6 +2196,8 @@ export type FilmForm = {
     colors: string;
     sound: number;
 };
+
+export type FilmPrivacy = "GONE" | "UNREAD" | "SHOWS_DATA" | "CLEAN";
 
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
@@ -3159,6 +3178,7 @@ export type MissingMedia = {
     project: string;
     path: string;
     recordings: string[];
+    files: number;
 };
 
 export type ModelDownloadArgs = {
@@ -3840,6 +3860,7 @@ export type ProviderEntry = {
     task_models: Record<string, string>;
     host: string;
     loopback: boolean;
+    key_refused: boolean;
 };
 
 export type ProviderIdArg = {
@@ -4397,6 +4418,7 @@ export type RevalidationOutcome = {
     outcome: RevalidationResult;
     new_notices: SourceNotice[];
     changed: boolean;
+    silent: SourceProvider[];
 };
 
 export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
@@ -4407,6 +4429,7 @@ export type RevalidationSummary = {
     changed: number;
     skipped: number;
     partial: number;
+    silent: SourceProvider[];
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
