@@ -18,9 +18,9 @@ constexpr std::string_view INSULTS[] = {
     "idiota",  "idiotas", "imbécil",   "imbéciles",  "farsante",    "farsantes",    "payaso",
     "payasa",  "payasos", "estafador", "estafadora", "estafadores", "sinvergüenza", "sinvergüenzas"};
 // Whoever says so speaks of himself or of somebody else.
-constexpr std::string_view OWN_INSULTS[] = {
-    "soy",     "siento", "sentí",    "fui",      "quedé",     "llamó",   "llamaron", "llamaban",
-    "parezco", "sentía", "mi padre", "mi madre", "mi marido", "mi jefe", "mi ex",    "de hospital"};
+constexpr std::string_view OWN_INSULTS[] = {"soy",     "siento",   "sentí",      "fui",     "quedé",
+                                            "llamó",   "llamaron", "llamaban",   "parezco", "sentía",
+                                            "mi jefe", "mi ex",    "de hospital"};
 // Much is sold and bought in a pharmacy. These are what people are called whom somebody has bought.
 constexpr std::string_view BOUGHT[] = {
     "un vendido",     "una vendida",     "unos vendidos",   "unas vendidas",   "menudo vendido",
