@@ -53,7 +53,8 @@ static bool has_files(const std::filesystem::path& recording)
     std::error_code unreachable;
     std::filesystem::directory_iterator entry(recording, unreachable);
     for (; !unreachable && entry != std::filesystem::directory_iterator(); entry.increment(unreachable))
-        if (std::error_code unknown; entry->is_directory(unknown) && !std::filesystem::is_empty(*entry, unknown))
+        if (std::error_code unknown;
+            entry->is_directory(unknown) && !std::filesystem::is_empty(*entry, unknown))
             return true;
     return false;
 }
@@ -62,10 +63,11 @@ std::vector<std::string> away(Queries& database, const std::vector<SessionSummar
 {
     std::vector<std::string> ids;
     for (const SessionSummary& recording : recordings)
-        if (!has_files(database
-                           .query_first<std::string>(
-                               "SELECT data ->> 'root_dir' FROM recording_sessions WHERE id = ?", recording.id)
-                           .value_or("")))
+        if (!has_files(
+                database
+                    .query_first<std::string>(
+                        "SELECT data ->> 'root_dir' FROM recording_sessions WHERE id = ?", recording.id)
+                    .value_or("")))
             ids.push_back(recording.id);
     return ids;
 }
