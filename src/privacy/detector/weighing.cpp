@@ -4,6 +4,7 @@
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/text_length.h"
 #include "privacy/detector/words.h"
 
 #include <algorithm>
@@ -99,7 +100,8 @@ class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text))
+        : text(reader.text), found(found), evidence(reader, found),
+          stops(std::lerp(STOPS, STOPS_LONG, how_long(reader.text)))
     {
     }
 
@@ -241,18 +243,6 @@ public:
     }
 
 private:
-    static double stops_from(std::string_view text)
-    {
-        constexpr double SHORT = 700;
-        constexpr double LONG = 1500;
-        // The lines of slides say as much as paragraphs do.
-        constexpr std::ptrdiff_t MANY_LINES = 8;
-        if (std::ranges::count(text, '\n') >= MANY_LINES)
-            return STOPS_LONG;
-        const double length = (static_cast<double>(text.size()) - SHORT) / (LONG - SHORT);
-        return std::lerp(STOPS, STOPS_LONG, std::clamp(length, 0.0, 1.0));
-    }
-
     struct Judged {
         bool is_patient = false;
         // Otherwise the name is left alone.
