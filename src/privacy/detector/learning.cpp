@@ -180,7 +180,8 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
     constexpr float LEAST = 0.09f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
-    learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
+    constexpr int FEWEST = 5;
+    learning::Lesson lesson({.least = LEAST, .fewest = FEWEST, .rounds = ROUNDS});
     const std::vector<MarkedText> all = with_mentions(texts);
     for (std::size_t number = 0; number < all.size(); ++number) {
         const auto& [text, data, writer] = all[number];
