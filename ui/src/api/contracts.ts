@@ -610,6 +610,7 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+    kept: string[];
 };
 
 export type CalendarArgs = {
@@ -927,6 +928,7 @@ export type CleanupPreview = {
     cache_files: number;
     cache_bytes: number;
     kept: string[];
+    away: string[];
     note: string;
 };
 
@@ -1235,6 +1237,13 @@ export type CutsAcceptArgs = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DatumInFilm = {
+    fingerprint: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    range: TimeRange;
+};
 
 export type Deck = {
     schema_version: number;
@@ -2035,6 +2044,7 @@ export type ExportPrivacyReview = {
     pending: number;
     critical_pending: number;
     unread: UnreadExport[];
+    films: ExportedFilm[];
 };
 
 export type ExportRequest = {
@@ -2084,6 +2094,7 @@ export type ExportScanRow = {
     format: string | null;
     frame_width: number | null;
     frame_height: number | null;
+    shown: DatumInFilm[] | null;
 };
 
 export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
@@ -2134,6 +2145,13 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type ExportedFilm = {
+    export_id: string;
+    file: string;
+    privacy: FilmPrivacy;
+    shown: DatumInFilm[];
+};
+
 export type FeedState = {
     key: string;
     line_id: string | null;
@@ -2178,6 +2196,8 @@ export type FilmForm = {
     colors: string;
     sound: number;
 };
+
+export type FilmPrivacy = "GONE" | "UNREAD" | "SHOWS_DATA" | "CLEAN";
 
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
@@ -2449,6 +2469,7 @@ export type HomeView = {
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     recoverable: SessionSummary[];
+    away: string[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     to_sign_again: PieceView[];
@@ -3157,6 +3178,7 @@ export type MissingMedia = {
     project: string;
     path: string;
     recordings: string[];
+    files: number;
 };
 
 export type ModelDownloadArgs = {
@@ -3710,6 +3732,7 @@ export type ProjectDetail = {
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
+    away: string[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
 };
@@ -3837,6 +3860,7 @@ export type ProviderEntry = {
     task_models: Record<string, string>;
     host: string;
     loopback: boolean;
+    key_refused: boolean;
 };
 
 export type ProviderIdArg = {
@@ -4394,6 +4418,7 @@ export type RevalidationOutcome = {
     outcome: RevalidationResult;
     new_notices: SourceNotice[];
     changed: boolean;
+    silent: SourceProvider[];
 };
 
 export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
@@ -4404,6 +4429,7 @@ export type RevalidationSummary = {
     changed: number;
     skipped: number;
     partial: number;
+    silent: SourceProvider[];
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
