@@ -182,15 +182,16 @@ TEST_F(TextsOfOneScript, WhatIsShownOfAFilmIsWhatLeavesWithIt)
     }
     EXPECT_EQ(pictured.find_first_not_of('\n'), pictured.npos) << pictured;
     // What is left are the program's own lines.
-    const std::set<std::string_view> own = {"Texto de la pieza (para adaptar como descripción)",
-                                            "Capítulos",
-                                            "Referencias",
-                                            "Rótulos bibliográficos en pantalla",
-                                            "Conflictos de intereses",
-                                            "Limitaciones de la comprobación",
-                                            "Formato: 1920×1080 (9:16), 20 s.",
-                                            "Estado de revisión al exportar: REVISAR · aprobación humana: no.",
-                                            "Generado por Vellamor. Este texto no se publica automáticamente."};
+    const std::set<std::string_view> own = {
+        "Texto de la pieza (para adaptar como descripción)",
+        "Capítulos",
+        "Referencias",
+        "Rótulos bibliográficos en pantalla",
+        "Conflictos de intereses",
+        "Limitaciones de la comprobación",
+        "Formato: 1920×1080 (9:16), 20 s.",
+        "Estado de revisión al exportar: REVISAR · aprobación humana: no.",
+        "Generado por Vellamor. Este texto no se publica automáticamente."};
     for (const Json& limitation : reviewed.at("limitations").as_array())
         EXPECT_TRUE(take(left, std::string(limitation.as_string()))) << limitation;
     for (const std::string_view line : text::split(left, '\n'))

@@ -103,10 +103,11 @@ void ExcludedSentences::add(const std::string& sentence_key)
 void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key,
                       const std::vector<ClaimLink>& links)
 {
-    transaction.execute("INSERT INTO evidence_excluded_sentences (owner_id, sentence, links) VALUES (?, ?, ?) "
-                        "ON CONFLICT (owner_id, sentence) DO UPDATE SET links = excluded.links "
-                        "WHERE excluded.links <> '[]'",
-                        owner_id, sha256(sentence_key), to_json(links));
+    transaction.execute(
+        "INSERT INTO evidence_excluded_sentences (owner_id, sentence, links) VALUES (?, ?, ?) "
+        "ON CONFLICT (owner_id, sentence) DO UPDATE SET links = excluded.links "
+        "WHERE excluded.links <> '[]'",
+        owner_id, sha256(sentence_key), to_json(links));
 }
 
 void take_over_exclusions(Transaction& transaction, const std::string& from, const std::string& to)

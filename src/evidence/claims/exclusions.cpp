@@ -99,9 +99,8 @@ std::vector<Claim> include_again(AppContext& context, const SentenceArgs& args)
             // Its passage went with the claim that it belonged to.
             if (std::ranges::find(claim.links, link.source_id, &ClaimLink::source_id) == claim.links.end() &&
                 store::find<SourceRecord>(context, link.source_id))
-                claim = link_claim(context, {.claim_id = claim.id,
-                                             .source_id = link.source_id,
-                                             .relation = link.relation});
+                claim = link_claim(
+                    context, {.claim_id = claim.id, .source_id = link.source_id, .relation = link.relation});
     return claims;
 }
 

@@ -242,8 +242,7 @@ std::int64_t count_claims(Queries& database, const std::string& source_id)
         .value_or(0);
 }
 
-SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent,
-                  Keeping keeping)
+SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent, Keeping keeping)
 {
     const SourceRecord found = of_sensible_length(sent);
     for (SourceRecord& told : keeping.told)
