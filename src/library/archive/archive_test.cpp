@@ -534,9 +534,10 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     // So are a slide's picture and a logo, which belongs to no project.
     const auto picture = after / "documentos" / "foto.png";
     const auto deck = Json{{"theme", {{"logo_path", Json()}}}, {"image_path", picture.string()}};
-    context.database.execute("INSERT INTO decks (id, project_id, title, kind, data, created_at, updated_at) VALUES "
-                             "('d', ?, 'Sal', 'CAROUSEL', ?, '', '')",
-                             id, to_json(deck));
+    context.database.execute(
+        "INSERT INTO decks (id, project_id, title, kind, data, created_at, updated_at) VALUES "
+        "('d', ?, 'Sal', 'CAROUSEL', ?, '', '')",
+        id, to_json(deck));
     store::save(context, Asset{.id = "logo", .path = (context.paths.root / "marca" / "l.png").string()});
     EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 3);
     write_file_atomic(picture, "png");

@@ -130,7 +130,8 @@ RECORD(ShownPicture, deck_id, title, path)
 void check_pictures(Queries& database, const std::string& project_id, ReconcileResult& result)
 {
     for (ShownPicture& picture : database.query<ShownPicture>(
-             "SELECT DISTINCT decks.id AS deck_id, title, part.value AS path FROM decks, json_tree(decks.data) AS "
+             "SELECT DISTINCT decks.id AS deck_id, title, part.value AS path FROM decks, "
+             "json_tree(decks.data) AS "
              "part WHERE project_id = ? AND part.key IN ('image_path', 'logo_path') AND part.type = 'text'",
              project_id)) {
         ++result.assets_checked;
