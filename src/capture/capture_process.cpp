@@ -198,6 +198,10 @@ std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& l
 
     constexpr std::string_view NO_SPACE = "no space left on device";
     static const std::array signs = {
+        // What is recorded lies where no screen is any more. ffmpeg takes that for a denied access.
+        Sign{{"cannot get the image data"},
+             {IncidentKind::DISPLAY_CHANGED, std::string(SCREEN_RESIZED),
+              "Vuelve a comprobar los dispositivos."}},
         Sign{{NO_SPACE},
              {IncidentKind::DISK_FULL, "El disco de destino se ha llenado.",
               "Libera espacio o elige otro destino. Lo grabado hasta ese momento se conserva."}},

@@ -94,6 +94,8 @@ private:
     std::string unread;
 };
 
+inline constexpr std::string_view SCREEN_RESIZED = "La pantalla ha cambiado de tamaño.";
+
 std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& lines);
 
 }

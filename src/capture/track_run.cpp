@@ -60,6 +60,7 @@ void TrackRun::look()
 {
     const std::int64_t written = counters.length_ns;
     counters.read(progress_lines.read_new_lines());
+    counters.cut_at(cut_ns - start_ns());
     if (counters.length_ns != written)
         written_at = std::chrono::steady_clock::now();
     if (!record.has_begun())

@@ -92,6 +92,7 @@ export function Side({
                                 project={preparation.project}
                                 devices={devices}
                                 form={preparation.form}
+                                unplugged={preparation.unplugged}
                                 disabled={!canPrepare}
                                 isSearching={preparation.devices.isFetching}
                                 onChange={preparation.change}
