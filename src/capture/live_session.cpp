@@ -61,8 +61,8 @@ std::vector<PreviewStream> preview_streams(const RecordingSession& session)
 }
 
 LiveSession::LiveSession(AppContext& context, Plan plan)
-    : context(context), reserved_bytes(plan.reserved_bytes), record(context, std::move(plan.session)),
-      clocks(std::move(plan.clocks)), last_look(clocks())
+    : context(context), reserved_bytes(plan.reserved_bytes),
+      record(context, std::move(plan.session), std::move(plan.clocks))
 {
     const TrackPlan* shown = capture::main_picture(plan.tracks);
     for (TrackPlan& track : plan.tracks) {
@@ -159,7 +159,6 @@ void LiveSession::start_run()
     note_processes();
     is_running = true;
     is_starting = true;
-    last_look = clocks();
 }
 
 // So that a recovery waits for those that still close their files.
@@ -222,7 +221,7 @@ void LiveSession::tell_interruption(std::int64_t until, std::string_view afterwa
     if (!told || !record.paused_from)
         return;
     const std::chrono::duration<double> missing =
-        told->slept + std::chrono::nanoseconds(until - *record.paused_from);
+        told->slept + std::chrono::nanoseconds(until - told->from_ns);
     record.change_outcome(told->incident,
                           fmt::format("Faltan {}. {}", sessions::length_text(missing.count()), afterwards));
 }
@@ -296,6 +295,8 @@ void LiveSession::start()
         // has finished by then.
         if (const auto& project = record.session.project_id)
             context.database.write([&](Transaction& transaction) { projects::get(transaction, *project); });
+        // Nothing of the recording was lost by it.
+        record.clocks.take_leap();
         start_run();
     } catch (const std::exception&) {
         context.recording_active = false;
@@ -343,6 +344,7 @@ void LiveSession::pause()
 void LiveSession::resume()
 {
     require(record.session.state == SessionState::PAUSED, "reanudar");
+    record.clocks.take_leap();
     start_run();
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();

@@ -66,16 +66,7 @@ private:
     void end_run(std::chrono::milliseconds patience);
     TrackRun::End close_run(std::chrono::milliseconds patience);
 
-    struct Leap {
-        std::int64_t at_ns = 0;
-        // Nothing when the clock was set.
-        std::chrono::nanoseconds slept{};
-    };
-
-    // Since it was called last.
-    std::optional<Leap> look_at_clocks();
-    // From that leap on, the times of the run that goes on would be wrong.
-    void begin_anew(const Leap& leap);
+    void begin_anew(const ClockWatch::Leap& leap);
     // Tells how much was lost by it, once that is known.
     void tell_interruption(std::int64_t until, std::string_view afterwards);
     // When the first picture or sound of this run came. Which device gave it is known once all have told, or
@@ -117,12 +108,11 @@ private:
     DiskWatch disk;
     Deadline meters_due = Deadline::min();
     Deadline disk_due = Deadline::min();
-    const std::function<Clocks()> clocks;
-    Clocks last_look;
 
     // After a leap of the clocks, until there is something again.
     struct Interruption {
         std::size_t incident = 0;
+        std::int64_t from_ns = 0;
         std::chrono::nanoseconds slept{};
     };
 

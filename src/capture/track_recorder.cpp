@@ -377,7 +377,7 @@ void TrackRecorder::tell_missing(const TimeRange& stretch, std::string_view its_
     std::erase_if(missing, [](const TimeRange& gap) { return ranges::length(gap) <= LONGEST_GAP_NS; });
     std::vector<TimeRange> unexplained = missing;
     for (Interruption& told : interruptions) {
-        if (told.time.end_ns < stretch.start_ns)
+        if (told.is_over && told.time.end_ns < stretch.start_ns)
             continue;
         const bool has_lasted = !std::exchange(told.is_over, true);
         if (has_lasted)

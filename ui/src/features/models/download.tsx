@@ -35,10 +35,7 @@ export function DownloadState({ model, download }: { model: Model; download: Job
         const isRunning = state === "RUNNING";
         return (
             <div className="vm-row models-download">
-                <Progress
-                    label={`Descarga de ${model.label}`}
-                    value={isRunning ? progress : undefined}
-                />
+                <Progress label={`Descarga de ${model.label}`} value={isRunning ? progress : undefined} />
                 <span className="mono">
                     {isRunning
                         ? `${step || "Descargando"}… ${Math.round((progress ?? 0) * 100)} %`

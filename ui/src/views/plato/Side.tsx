@@ -45,7 +45,7 @@ type Props = {
 export function Side({
     tab,
     onTab,
-    session: { session, state },
+    session: shown,
     preparation,
     canPrepare,
     recording,
@@ -54,6 +54,7 @@ export function Side({
     onSettings,
     commands,
 }: Props) {
+    const { session, state } = shown;
     const incidents = session?.incidents ?? [];
     const tabs: { value: Tab; label: string }[] = [
         { value: "preparacion", label: state === "READY_TO_EDIT" ? "Sesión" : "Preparación" },
@@ -85,7 +86,7 @@ export function Side({
                 <Result session={session} />
             ) : (
                 <div className="vm-stack">
-                    <Checks checks={preparation.checks} />
+                    <Checks checks={preparation.checks} session={shown} />
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices

@@ -34,7 +34,11 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const stored = useMethod("settings.get", { key: KEY }, { changes: [] });
     const [chosen, setChosen] = useKept<Partial<RecordingForm>>("configuración", {});
     const [title, setTitle] = useKept("título", "");
-    const [checks, setChecks] = useKept<PreflightCheck[]>("comprobaciones", []);
+    // They say nothing of another choice.
+    const [checked, setChecked] = useKept<{ choice: string; checks: PreflightCheck[] } | null>(
+        "comprobaciones",
+        null,
+    );
     // Written for a session that was given up for other devices.
     const [notes, setNotes] = useDraft("notas", "");
 
@@ -45,6 +49,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const project = useProjectChoice("grabación");
     // A recording of a script is filed with it, unless another project is chosen.
     const filedUnder = project.own ?? scripts.script?.project_id ?? project.id;
+
+    const choice = JSON.stringify([form, filedUnder]);
 
     // Of a session that was prepared and is given up for another.
     async function takeNotes(id: string) {
@@ -82,7 +88,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         const written = ready ? await takeNotes(ready.id) : notes;
         setNotes(written);
         const report = await rpc("capture.preflight", { config });
-        setChecks(report.checks);
+        setChecked({ choice, checks: report.checks });
         const next = report.session;
         // One of them may have been unplugged since they were listed.
         if (!next) void devices.refetch();
@@ -109,13 +115,14 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         try {
             await rpc("capture.cancel", { session_id: id });
         } finally {
-            setChecks([]);
+            setChecked(null);
             session.follow(null);
         }
     });
 
     // What was chosen for one take is not meant for the next.
     function forget() {
+        setChecked(null);
         setTitle("");
         project.field.onChange("");
     }
@@ -123,7 +130,6 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     function beginAnew() {
         forget();
         void devices.refetch();
-        setChecks([]);
         session.follow(null);
     }
 
@@ -162,7 +168,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         title,
         setTitle,
         usualTitle: usual,
-        checks,
+        checks: checked?.choice === choice ? checked.checks : [],
         notes,
         isReady,
         isOutdated: Boolean(ready) && isOutdated,
