@@ -13,6 +13,13 @@ const outcomes: Record<CheckOutcome, { rank: number; icon: IconName; label: stri
     NOT_APPLICABLE: { rank: 3, icon: "minus", label: "No aplica" },
 };
 
+type Props = {
+    checks: PreflightCheck[];
+    // Something else is chosen now, of which nobody knows yet whether it works.
+    areOld: boolean;
+    session: Session;
+};
+
 // Of what the microphone gave then, only what is still true.
 function stillTrue(checks: PreflightCheck[], isMuted: boolean | null) {
     const wasMuted = checks.some(({ id }) => id === "silence");
@@ -21,7 +28,7 @@ function stillTrue(checks: PreflightCheck[], isMuted: boolean | null) {
 }
 
 // What the preparation found.
-export function Checks({ checks, session }: { checks: PreflightCheck[]; session: Session }) {
+export function Checks({ checks, areOld, session }: Props) {
     const held = stillTrue(checks, useIsMuted(session));
     if (held.length === 0) return null;
     const sorted = held.toSorted((a, b) => outcomes[a.outcome].rank - outcomes[b.outcome].rank);
@@ -36,8 +43,15 @@ export function Checks({ checks, session }: { checks: PreflightCheck[]; session:
             )}
             <ul className="plato-checks" aria-label="Comprobaciones">
                 {sorted.map(({ id, label, outcome, message, recovery }) => (
-                    <li key={`${id} ${label} ${message}`} data-outcome={outcome}>
-                        <Icon name={outcomes[outcome].icon} label={outcomes[outcome].label} />
+                    <li
+                        key={`${id} ${label} ${message}`}
+                        data-outcome={areOld && outcome === "OK" ? undefined : outcome}
+                    >
+                        {areOld && outcome === "OK" ? (
+                            <Icon name="history" label="Correcto antes del último cambio" />
+                        ) : (
+                            <Icon name={outcomes[outcome].icon} label={outcomes[outcome].label} />
+                        )}
                         <div>
                             <strong>{label}</strong>
                             <p>{message}</p>

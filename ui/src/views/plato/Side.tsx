@@ -86,7 +86,7 @@ export function Side({
                 <Result session={session} />
             ) : (
                 <div className="vm-stack">
-                    <Checks checks={preparation.checks} session={shown} />
+                    <Checks checks={preparation.checks} areOld={preparation.areChecksOld} session={shown} />
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices

@@ -34,11 +34,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const stored = useMethod("settings.get", { key: KEY }, { changes: [] });
     const [chosen, setChosen] = useKept<Partial<RecordingForm>>("configuración", {});
     const [title, setTitle] = useKept("título", "");
-    // They say nothing of another choice.
-    const [checked, setChecked] = useKept<{ choice: string; checks: PreflightCheck[] } | null>(
-        "comprobaciones",
-        null,
-    );
+    const [checks, setChecks] = useKept<PreflightCheck[]>("comprobaciones", []);
+    const [checked, setChecked] = useKept("configuración comprobada", "");
     // Written for a session that was given up for other devices.
     const [notes, setNotes] = useDraft("notas", "");
 
@@ -49,8 +46,6 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const project = useProjectChoice("grabación");
     // A recording of a script is filed with it, unless another project is chosen.
     const filedUnder = project.own ?? scripts.script?.project_id ?? project.id;
-
-    const choice = JSON.stringify([form, filedUnder]);
 
     // Of a session that was prepared and is given up for another.
     async function takeNotes(id: string) {
@@ -88,7 +83,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         const written = ready ? await takeNotes(ready.id) : notes;
         setNotes(written);
         const report = await rpc("capture.preflight", { config });
-        setChecked({ choice, checks: report.checks });
+        setChecks(report.checks);
+        setChecked(JSON.stringify(form));
         const next = report.session;
         // One of them may have been unplugged since they were listed.
         if (!next) void devices.refetch();
@@ -115,14 +111,14 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         try {
             await rpc("capture.cancel", { session_id: id });
         } finally {
-            setChecked(null);
+            setChecks([]);
             session.follow(null);
         }
     });
 
     // What was chosen for one take is not meant for the next.
     function forget() {
-        setChecked(null);
+        setChecks([]);
         setTitle("");
         project.field.onChange("");
     }
@@ -168,7 +164,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         title,
         setTitle,
         usualTitle: usual,
-        checks: checked?.choice === choice ? checked.checks : [],
+        checks,
+        areChecksOld: checked !== JSON.stringify(form),
         notes,
         isReady,
         isOutdated: Boolean(ready) && isOutdated,
