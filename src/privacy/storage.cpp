@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/undisturbed_work.h"
 #include "domain/projects.h"
+#include "domain/sessions/only_in_light_copies.h"
 
 namespace vellamor::privacy
 {
@@ -91,8 +92,18 @@ CacheClearResult clear_cache(AppContext& context)
                      "Hay tareas en curso que pueden estar usando la caché. Espera a que terminen.")
                      .with_recovery(
                          "Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.")});
-    const FolderUsage removed = empty_folder(cache);
-    return {.freed_bytes = removed.bytes, .files_removed = removed.files};
+    // Nobody could make these copies again.
+    CacheClearResult result;
+    std::vector<std::filesystem::path> kept;
+    for (const auto& [id, title] : sessions::only_in_light_copies(context))
+        if (const auto copies = cache / "sesiones" / id; std::filesystem::exists(copies)) {
+            kept.push_back(copies);
+            result.kept.push_back(title);
+        }
+    const FolderUsage removed = empty_folder(cache, kept);
+    result.freed_bytes = removed.bytes;
+    result.files_removed = removed.files;
+    return result;
 }
 
 }

@@ -1,8 +1,10 @@
 #include "privacy/storage.h"
 
 #include "core/context_fixture.h"
+#include "core/store/store.h"
 #include "core/temporary_folder.h"
 #include "domain/projects.h"
+#include "domain/records/sessions.h"
 #include "privacy/component.h"
 
 namespace vellamor::privacy
@@ -66,6 +68,26 @@ TEST_F(StorageTest, CacheStaysWhileAJobMayUseIt)
     end.request_stop();
     wait_for_job(job.id, JobState::SUCCEEDED);
     EXPECT_EQ(clear_cache(context).files_removed, 1);
+}
+
+// They can't be made again, whatever else is said of the cache.
+TEST_F(StorageTest, CopiesOfRecordingsWhoseFilesAreGoneStay)
+{
+    const auto copies = context.paths.cache_dir / "sesiones";
+    for (const char* id : {"gone", "there"}) {
+        const auto root = folder.path() / id;
+        store::save(context, RecordingSession{.id = id,
+                                              .title = id,
+                                              .root_dir = root,
+                                              .tracks = {{.segments = {{.file = "film", .size_bytes = 4}}}}});
+        write_file_atomic(copies / id / "proxies" / "a", "12345");
+    }
+    write_file_atomic(folder.path() / "there" / "film", "film");
+    const auto cleared = clear_cache(context);
+    EXPECT_EQ(cleared.kept, std::vector<std::string>{"gone"});
+    EXPECT_EQ(cleared.freed_bytes, 5);
+    EXPECT_TRUE(std::filesystem::exists(copies / "gone" / "proxies" / "a"));
+    EXPECT_FALSE(std::filesystem::exists(copies / "there"));
 }
 
 TEST_F(StorageTest, CacheThatIsALinkIsLeftAlone)

@@ -124,6 +124,16 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
         {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
         {"Gracias, muy útil", CommentKind::THANKS},
         {"Contengo la risa", CommentKind::OTHER},
+        {"En la farmacia me han vendido uno genérico, ¿es igual?", CommentKind::GENERAL_QUESTION},
+        {"¿Vale el comprado por internet?", CommentKind::GENERAL_QUESTION},
+        {"¿A los jubilados os pagan la receta?", CommentKind::GENERAL_QUESTION},
+        {"Me siento idiota por preguntarlo, pero ¿se toma con agua?", CommentKind::GENERAL_QUESTION},
+        {"¿El veneno de avispa da alergia?", CommentKind::GENERAL_QUESTION},
+        {"¿Las farmacéuticas pueden poner vacunas?", CommentKind::GENERAL_QUESTION},
+        {"Vendidos!!!", CommentKind::HOSTILE},
+        {"Eres un vendido", CommentKind::HOSTILE},
+        {"¿Cuánto te pagan los laboratorios?", CommentKind::HOSTILE},
+        {"Las vacunas son veneno", CommentKind::MISINFORMATION},
     };
     for (const auto& [comment, kind] : cases)
         EXPECT_EQ(classify_comment(comment), kind) << comment;

@@ -410,9 +410,15 @@ void add_limitations(AppContext& context, Transaction& database, Reviewed& revie
         }),
         "referencia escrita a mano, que ningún servicio bibliográfico ha confirmado.",
         "referencias escritas a mano, que ningún servicio bibliográfico ha confirmado.");
+    add(count([](const auto& source) {
+            return was_checked(source.second) && source.second.last_checked_at.empty();
+        }),
+        "fuente de la que no se sabe si está retractada: PubMed o Crossref no ha respondido.",
+        "fuentes de las que no se sabe si están retractadas: PubMed o Crossref no ha respondido.");
     std::string oldest;
     for (const auto& [id, source] : reviewed.sources)
-        if (was_checked(source) && (oldest.empty() || source.last_checked_at < oldest))
+        if (was_checked(source) && !source.last_checked_at.empty() &&
+            (oldest.empty() || source.last_checked_at < oldest))
             oldest = source.last_checked_at;
     if (!oldest.empty())
         limitations.push_back(

@@ -19,8 +19,9 @@ struct Keeping {
     std::vector<SourceRecord> told = {};
     // Every service that can know the work has answered: a notice that none of them tells is taken back.
     bool is_complete = false;
-    // Nobody was there who could have told of a retraction: the source counts as checked when it was before.
-    bool is_without_notices = false;
+    // Somebody who may know of a retraction was silent: the source counts as checked when it was before, or
+    // not yet.
+    bool is_notice_unknown = false;
     // The source that was asked about, where there is one.
     std::optional<std::string> source_id = {};
 };

@@ -9,7 +9,7 @@
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
-#include "domain/sessions/session_folder.h"
+#include "domain/sessions/only_in_light_copies.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/manifest.h"
 
@@ -126,20 +126,6 @@ std::optional<std::filesystem::path> proxies_of(AppContext& context, const Proje
     return normal;
 }
 
-// The recordings of which only the light copies can be watched now, by their ids, which are the names of the
-// copies' folders.
-std::map<std::string, std::string> only_in_copies(AppContext& context)
-{
-    const store::DocumentKind& kind = store::kind_of<RecordingSession>();
-    std::map<std::string, std::string> titles;
-    // Those in the trash too.
-    for (const RecordingSession& session : store::decode<RecordingSession>(
-             kind, context.database.query<std::string>("SELECT data FROM recording_sessions")))
-        if (sessions::count_missing_files(session) > 0)
-            titles.emplace(session.id, session.title);
-    return titles;
-}
-
 // What a clean-up would delete in a folder.
 void each_disposable(const std::filesystem::path& folder, const std::map<std::string, std::string>& kept,
                      const std::function<void(const std::filesystem::path& file, std::int64_t bytes)>& use)
@@ -242,7 +228,7 @@ Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
 {
     CleanupPreview preview;
-    const auto kept = only_in_copies(context);
+    const auto kept = sessions::only_in_light_copies(context);
     // Of the others there is nothing to keep.
     const auto note_kept = [&](const std::filesystem::path& folder) {
         for (const auto& [id, title] : kept)
@@ -278,7 +264,7 @@ CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
             targets.emplace_back(project.id, *proxies);
     const auto cache = context.folders.authorize_path(context.paths.cache_dir);
 
-    const auto kept = only_in_copies(context);
+    const auto kept = sessions::only_in_light_copies(context);
     CleanupResult result;
     for (const auto& [project, folder] : targets) {
         delete_files(folder, kept, result);

@@ -610,6 +610,7 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+    kept: string[];
 };
 
 export type CalendarArgs = {
@@ -1235,6 +1236,13 @@ export type CutsAcceptArgs = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DatumInFilm = {
+    fingerprint: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    range: TimeRange;
+};
 
 export type Deck = {
     schema_version: number;
@@ -2035,6 +2043,7 @@ export type ExportPrivacyReview = {
     pending: number;
     critical_pending: number;
     unread: UnreadExport[];
+    films: ExportedFilm[];
 };
 
 export type ExportRequest = {
@@ -2084,6 +2093,7 @@ export type ExportScanRow = {
     format: string | null;
     frame_width: number | null;
     frame_height: number | null;
+    shown: DatumInFilm[] | null;
 };
 
 export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
@@ -2134,6 +2144,13 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type ExportedFilm = {
+    export_id: string;
+    file: string;
+    privacy: FilmPrivacy;
+    shown: DatumInFilm[];
+};
+
 export type FeedState = {
     key: string;
     line_id: string | null;
@@ -2178,6 +2195,8 @@ export type FilmForm = {
     colors: string;
     sound: number;
 };
+
+export type FilmPrivacy = "GONE" | "UNREAD" | "SHOWS_DATA" | "CLEAN";
 
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
@@ -3157,6 +3176,7 @@ export type MissingMedia = {
     project: string;
     path: string;
     recordings: string[];
+    files: number;
 };
 
 export type ModelDownloadArgs = {
@@ -3837,6 +3857,7 @@ export type ProviderEntry = {
     task_models: Record<string, string>;
     host: string;
     loopback: boolean;
+    key_refused: boolean;
 };
 
 export type ProviderIdArg = {
@@ -4394,6 +4415,7 @@ export type RevalidationOutcome = {
     outcome: RevalidationResult;
     new_notices: SourceNotice[];
     changed: boolean;
+    silent: SourceProvider[];
 };
 
 export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
@@ -4404,6 +4426,7 @@ export type RevalidationSummary = {
     changed: number;
     skipped: number;
     partial: number;
+    silent: SourceProvider[];
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";

@@ -4,7 +4,7 @@ import { queries } from "../../hooks/queries";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
-import { formatSize } from "../../kit/format";
+import { count, formatSize } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
@@ -15,8 +15,14 @@ import { Terms } from "../../kit/Terms";
 export function Storage() {
     const storage = useMethod("privacy.storage_report", {}, { changes: [] });
     const clear = useAction(async () => {
-        const { freed_bytes: freed } = await rpc("privacy.cache_clear");
-        notify.ok("Caché vacía", `Se han liberado ${formatSize(freed)}.`);
+        const { freed_bytes: freed, kept } = await rpc("privacy.cache_clear");
+        const told = `Se han liberado ${formatSize(freed)}.`;
+        if (kept.length === 0) notify.ok("Caché vacía", told);
+        else
+            notify.info(
+                "Caché vacía, salvo lo que no se puede volver a crear",
+                `${told} Se conservan las copias ligeras de ${count(kept.length, "grabación", "grabaciones")} sin sus originales: ${kept.join(", ")}.`,
+            );
         // Copies of recordings may have been among it.
         await queries.invalidateQueries();
     });

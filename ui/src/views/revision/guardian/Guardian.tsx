@@ -28,7 +28,7 @@ const frequencies = [
 
 const gapsOf = ({ partial, offline, refused, not_found: unknown }: GuardianCheckSummary) =>
     [
-        partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
+        partial > 0 && `${partial} sin respuesta de PubMed o Crossref, que informan de las retractaciones`,
         offline > 0 && `${offline} sin conexión`,
         unknown > 0 && `${count(unknown, "número", "números")} que ningún servicio conoce`,
         refused > 0 && `${count(refused, "consulta", "consultas")} que PubMed no acepta`,
