@@ -237,7 +237,9 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
     };
     note_kept(context.paths.cache_dir / "sesiones");
     for (const Project& project : projects_in_scope(context, args.project_id))
-        if (const auto proxies = proxies_of(context, project)) {
+        if (!projects::is_own_folder(project.id, project.root_dir)) {
+            preview.away.push_back(project.name);
+        } else if (const auto proxies = proxies_of(context, project)) {
             note_kept(*proxies);
             if (const FolderUsage usage = measure_disposable(*proxies, kept); usage.files > 0)
                 preview.items.push_back({project.id, project.name, usage.files, usage.bytes});

@@ -928,6 +928,7 @@ export type CleanupPreview = {
     cache_files: number;
     cache_bytes: number;
     kept: string[];
+    away: string[];
     note: string;
 };
 
@@ -2468,6 +2469,7 @@ export type HomeView = {
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     recoverable: SessionSummary[];
+    away: string[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     to_sign_again: PieceView[];
@@ -3730,6 +3732,7 @@ export type ProjectDetail = {
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
+    away: string[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
 };
