@@ -68,7 +68,7 @@ protected:
 
 TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
 {
-    const auto questions = call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})");
+    const auto questions = call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions;
     ASSERT_EQ(questions.size(), 9);
     EXPECT_EQ(questions[0].support, QuestionSupport::CITED);
     EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
@@ -87,7 +87,7 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
         claim.links = {{.source_id = "buena", .relation = relation}};
         claim.status = status;
         store::save(context, claim);
-        EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
+        EXPECT_EQ(call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions[2].support,
                   support);
     }
 

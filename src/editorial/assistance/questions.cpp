@@ -102,11 +102,11 @@ void ask_about(std::vector<HardQuestion>& questions, HardQuestion question)
 
 }
 
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<Claim>& claims,
-                                         const std::vector<SourceRecord>& sources, bool has_declared_conflict)
+PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                 const std::vector<SourceRecord>& sources, bool has_declared_conflict)
 {
-    std::vector<HardQuestion> questions;
-    std::size_t asked = 0;
+    PreparedQuestions prepared;
+    std::vector<HardQuestion>& questions = prepared.questions;
     bool tells_limits = false;
     for (const Scene& scene : script.scenes)
         for (const ScriptBlock& block : scene.blocks) {
@@ -116,9 +116,13 @@ std::vector<HardQuestion> hard_questions(const Script& script, const std::vector
             if (block.kind == ScriptBlockKind::NOTE)
                 continue;
             for (const prose::Sentence& sentence : prose::sentences(block.text))
-                if (asked < MOST_CLAIMS && is_claim(sentence.text)) {
+                if (!is_claim(sentence.text)) {
+                    continue;
+                } else if (prepared.asked_claims == MOST_CLAIMS) {
+                    ++prepared.other_claims;
+                } else {
                     ask_about(questions, about(block, sentence.text, claims, sources));
-                    ++asked;
+                    ++prepared.asked_claims;
                 }
         }
 
@@ -155,7 +159,7 @@ std::vector<HardQuestion> hard_questions(const Script& script, const std::vector
               "pieza."
             : "No hay declaraciones de conflicto de intereses que coincidan con este guion. Si existe alguna "
               "relación, regístrala en Perfil.");
-    return questions;
+    return prepared;
 }
 
 }

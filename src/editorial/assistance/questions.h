@@ -29,9 +29,17 @@ struct HardQuestion {
 RECORD(HardQuestion, persona, question, support, about_sentence, block_id, source_ids, references,
        answer_guidance, origin)
 
-// About the script's own assertions first, then what everybody is asked. The sources are those that it cites.
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<Claim>& claims,
-                                         const std::vector<SourceRecord>& sources,
-                                         bool has_declared_conflict);
+// About the script's own claims first, then what everybody is asked. Nobody prepares for a question to each
+// sentence of a long script: it is told how many claims are asked about, and how many more there are.
+struct PreparedQuestions {
+    std::vector<HardQuestion> questions;
+    std::uint32_t asked_claims = 0;
+    std::uint32_t other_claims = 0;
+};
+RECORD(PreparedQuestions, questions, asked_claims, other_claims)
+
+// The sources are those that it cites.
+PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                 const std::vector<SourceRecord>& sources, bool has_declared_conflict);
 
 }

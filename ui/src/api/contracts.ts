@@ -3651,6 +3651,12 @@ export type PreflightSummary = {
     checks: PreflightCheckSummary[];
 };
 
+export type PreparedQuestions = {
+    questions: HardQuestion[];
+    asked_claims: number;
+    other_claims: number;
+};
+
 export type PreviewArgs = {
     edl: EditDecisionListInput;
     range: TimeRange;
@@ -6103,7 +6109,7 @@ export type Methods = {
     "editorial.conflict_save": { args: ConflictDisclosureInput; result: ConflictDisclosure };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
-    "editorial.hard_questions": { args: IdArg; result: HardQuestion[] };
+    "editorial.hard_questions": { args: IdArg; result: PreparedQuestions };
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
