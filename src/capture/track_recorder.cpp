@@ -87,6 +87,7 @@ void TrackRecorder::show()
     std::filesystem::remove(levels, ignored);
     level_lines = GrowingFile(levels);
     preview.reset();
+    is_preview_lost = false;
     preview.emplace(context, folder, preview_arguments(track_plan),
                     preview_id(record.session.id, track_plan.kind));
 }
@@ -100,6 +101,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
     auto failure = classify_failure(preview->take_lines());
     if (has_ended) {
         preview.reset();
+        is_preview_lost = true;
         if (const auto end = end_of_source())
             failure = end;
         if (!failure)
@@ -112,6 +114,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
 void TrackRecorder::launch(std::uint32_t number)
 {
     run_number = number;
+    is_preview_lost = false;
     run = std::make_unique<TrackRun>(
         context, record, track_plan,
         RunPlan{.run = number,

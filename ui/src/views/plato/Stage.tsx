@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import type { RecordingSession } from "../../api/contracts";
+import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { count, formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
@@ -50,6 +52,25 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
     );
 }
 
+function Finished({ session: { id, duration_ns: duration, tracks } }: { session: RecordingSession }) {
+    const { data: now } = useMethod(
+        "media.session_overview",
+        { session_id: id },
+        { changes: ["session", "project"] },
+    );
+    const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
+    const recorded = `${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}.`;
+    // The side says what is missing.
+    const isWhole = now?.missing_files === 0;
+    return (
+        <Empty
+            icon={isWhole ? "check" : "clapper"}
+            title={isWhole ? "Sesión lista para montar" : "Sesión cerrada"}
+            body={`${recorded} Los originales no se modificarán.`}
+        />
+    );
+}
+
 type Props = { session: Session; isPreparing: boolean; children: ReactNode };
 
 // What the lens sees, with the teleprompter over it; before and after a recording, what to do next.
@@ -63,17 +84,7 @@ export function Stage({ session, isPreparing, children }: Props) {
                 <Spinner label={studioStates[state === "FINALIZING" ? state : "PREFLIGHT"]} />
             </div>
         );
-    if (state === "READY_TO_EDIT" && session.session) {
-        const { duration_ns: duration, tracks } = session.session;
-        const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
-        return (
-            <Empty
-                icon="check"
-                title="Sesión lista para montar"
-                body={`${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}. Los originales no se modificarán.`}
-            />
-        );
-    }
+    if (state === "READY_TO_EDIT" && session.session) return <Finished session={session.session} />;
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: in a small window it scrolls, with the keys too
         <section className="plato-begin" aria-label="Cómo se empieza" tabIndex={0}>
