@@ -35,7 +35,7 @@ function lacking(missing: MissingMedia[]) {
             .filter(isIncomplete)
             .map(
                 ({ recordings, files }) =>
-                    `«${recordings}» (no estaba${files === 1 ? "" : "n"} en disco ${count(files, "archivo", "archivos")})`,
+                    `«${recordings}» (faltaba${files === 1 ? "" : "n"} ${count(files, "archivo", "archivos")})`,
             ),
     );
     return lackingFolders(missing.filter((place) => !isIncomplete(place))) + incomplete;
