@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import type { RecordingSession } from "../../api/contracts";
-import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { count, formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
@@ -9,6 +8,7 @@ import { Spinner } from "../../kit/Progress";
 import { studioStates } from "../../labels/recording";
 import { Preview } from "./Preview";
 import { Silence } from "./Silence";
+import { useMissingFiles } from "./useMissingFiles";
 import type { Session } from "./useSession";
 
 const steps = [
@@ -31,7 +31,7 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
                     <Empty
                         icon="mic"
                         title="Sesión solo de audio"
-                        body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
+                        body="No hay cámara ni pantalla en esta sesión. Comprueba en los medidores que llega sonido."
                     />
                 )
             )}
@@ -53,15 +53,10 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
 }
 
 function Finished({ session: { id, duration_ns: duration, tracks } }: { session: RecordingSession }) {
-    const { data: now } = useMethod(
-        "media.session_overview",
-        { session_id: id },
-        { changes: ["session", "project"] },
-    );
     const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
     const recorded = `${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}.`;
     // The side says what is missing.
-    const isWhole = now?.missing_files === 0;
+    const isWhole = useMissingFiles(id).missing === 0;
     return (
         <Empty
             icon={isWhole ? "check" : "clapper"}
