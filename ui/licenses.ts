@@ -17,6 +17,7 @@ const whisper = join(root, "node_modules/nodejs-whisper/cpp/whisper.cpp");
 const isLibrary = (name: string) => name.startsWith("lib") && name !== "libgtest-dev";
 // These come with the others and with the compiler.
 const implied = ["libc6", "libglib2.0-dev", "libsoup-3.0-dev", "libstdc++6"];
+const isFont = (name: string) => name.startsWith("fonts-");
 const isTool = (name: string) => /^(ffmpeg|gstreamer|hunspell|poppler|tesseract)/.test(name);
 
 const describe = (folder: string) => JSON.parse(read(folder, "package.json"));
@@ -89,7 +90,7 @@ function sharedTexts(copyright: string) {
 function debianLicenses(): License[] {
     const names = read(root, "packages.txt")
         .split("\n")
-        .filter((name) => isLibrary(name) || isTool(name))
+        .filter((name) => isLibrary(name) || isFont(name) || isTool(name))
         .concat(implied);
     // Says nothing of a tool that was there without a package: that one doesn't come with the program.
     const fields = ["Package", "source:Package", "source:Upstream-Version"].map((field) => `$\{${field}}`);
@@ -106,7 +107,7 @@ function debianLicenses(): License[] {
     return [...sources].map(([source, { name, version }]) => {
         const copyright = read("/usr/share/doc", name, "copyright");
         return {
-            kind: isTool(name) ? "tool" : "library",
+            kind: isFont(name) ? "font" : isTool(name) ? "tool" : "library",
             name: /^Upstream-Name: *(.+)/m.exec(copyright)?.[1] ?? source,
             // Debian marks what it left out of the source: "1.10.0+ds".
             version: version.replace(/\+.*/, ""),

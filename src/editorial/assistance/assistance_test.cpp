@@ -68,14 +68,14 @@ protected:
 
 TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
 {
-    const auto questions = call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})");
+    const auto questions = call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions;
     ASSERT_EQ(questions.size(), 9);
     EXPECT_EQ(questions[0].support, QuestionSupport::CITED);
     EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
     EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
     EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
-    EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
+    EXPECT_EQ(questions[4].question, "He leído lo contrario en redes. ¿A quién creo?");
 
     // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
     // same is true once somebody has confirmed it.
@@ -87,7 +87,7 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
         claim.links = {{.source_id = "buena", .relation = relation}};
         claim.status = status;
         store::save(context, claim);
-        EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
+        EXPECT_EQ(call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions[2].support,
                   support);
     }
 
@@ -124,6 +124,16 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
         {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
         {"Gracias, muy útil", CommentKind::THANKS},
         {"Contengo la risa", CommentKind::OTHER},
+        {"En la farmacia me han vendido uno genérico, ¿es igual?", CommentKind::GENERAL_QUESTION},
+        {"¿Vale el comprado por internet?", CommentKind::GENERAL_QUESTION},
+        {"¿A los jubilados os pagan la receta?", CommentKind::GENERAL_QUESTION},
+        {"Me siento idiota por preguntarlo, pero ¿se toma con agua?", CommentKind::GENERAL_QUESTION},
+        {"¿El veneno de avispa da alergia?", CommentKind::GENERAL_QUESTION},
+        {"¿Las farmacéuticas pueden poner vacunas?", CommentKind::GENERAL_QUESTION},
+        {"Vendidos!!!", CommentKind::HOSTILE},
+        {"Eres un vendido", CommentKind::HOSTILE},
+        {"¿Cuánto te pagan los laboratorios?", CommentKind::HOSTILE},
+        {"Las vacunas son veneno", CommentKind::MISINFORMATION},
     };
     for (const auto& [comment, kind] : cases)
         EXPECT_EQ(classify_comment(comment), kind) << comment;

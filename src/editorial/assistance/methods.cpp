@@ -25,7 +25,7 @@ struct EditorialCommentReplyArgs {
 };
 RECORD(EditorialCommentReplyArgs, comment, script_id)
 
-std::vector<HardQuestion> ask_about(AppContext& context, const IdArg& args)
+PreparedQuestions ask_about(AppContext& context, const IdArg& args)
 {
     const Script script = with_linked_sources(context, store::get<Script>(context, args.id));
     return hard_questions(script, store::list_by<Claim>(context, "script_id", script.id),

@@ -29,9 +29,18 @@ struct HardQuestion {
 RECORD(HardQuestion, persona, question, support, about_sentence, block_id, source_ids, references,
        answer_guidance, origin)
 
-// About the script's own assertions first, then what everybody is asked. The sources are those that it cites.
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<Claim>& claims,
-                                         const std::vector<SourceRecord>& sources,
-                                         bool has_declared_conflict);
+// About the script's own claims first, then what everybody is asked. Nobody prepares for a question to each
+// sentence: those are chosen that most want a study.
+struct PreparedQuestions {
+    std::vector<HardQuestion> questions;
+    // How many the script has, and about how many of them there is a question.
+    std::uint32_t claims = 0;
+    std::uint32_t asked_claims = 0;
+};
+RECORD(PreparedQuestions, questions, claims, asked_claims)
+
+// The sources are those that it cites.
+PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                 const std::vector<SourceRecord>& sources, bool has_declared_conflict);
 
 }

@@ -242,10 +242,11 @@ std::int64_t count_claims(Queries& database, const std::string& source_id)
         .value_or(0);
 }
 
-SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent,
-                  const Keeping& keeping)
+SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent, Keeping keeping)
 {
     const SourceRecord found = of_sensible_length(sent);
+    for (SourceRecord& told : keeping.told)
+        told = of_sensible_length(std::move(told));
     auto works = works_to_renew(transaction, found, keeping.source_id);
     if (works.empty()) {
         works.push_back(found);

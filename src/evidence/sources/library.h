@@ -29,7 +29,7 @@ struct Keeping {
 // The one way of a found work into the library. Returns the source as it is stored now, the one that was
 // asked about first; whatever else the library has of the work knows the same then.
 SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& found,
-                  const Keeping& keeping = {});
+                  Keeping keeping = {});
 // Nobody knows it any more.
 SourceRecord keep_as_unknown(AppContext& context, Transaction& transaction, const std::string& id);
 

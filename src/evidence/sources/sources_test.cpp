@@ -60,6 +60,13 @@ TEST_F(SourcesTest, AWorkIsFoundByAnyOfItsNumbers)
     EXPECT_EQ(audit::list(context, {})[0].subject, "source:" + source.id);
 }
 
+TEST_F(SourcesTest, AWholeBookIsNoTitle)
+{
+    literature.add({.title = "Largo" + std::string(5'000, 'a'), .doi = "10.1000/l", .pmid = "10"});
+    for (int times = 0; times < 2; ++times)
+        EXPECT_EQ(resolve("10.1000/l").title.size(), 1'000);
+}
+
 TEST_F(SourcesTest, ANumberLeadsToNoOtherArticleAndNoOtherAddress)
 {
     // PubMed finds this one too when it drops what it doesn't understand.

@@ -48,6 +48,30 @@ std::vector<PlacedRecording> recordings_of(Queries& database, const std::string&
         project_id);
 }
 
+static bool has_files(const std::filesystem::path& recording)
+{
+    std::error_code unreachable;
+    std::filesystem::directory_iterator entry(recording, unreachable);
+    for (; !unreachable && entry != std::filesystem::directory_iterator(); entry.increment(unreachable))
+        if (std::error_code unknown;
+            entry->is_directory(unknown) && !std::filesystem::is_empty(*entry, unknown))
+            return true;
+    return false;
+}
+
+std::vector<std::string> away(Queries& database, const std::vector<SessionSummary>& recordings)
+{
+    std::vector<std::string> ids;
+    for (const SessionSummary& recording : recordings)
+        if (!has_files(
+                database
+                    .query_first<std::string>(
+                        "SELECT data ->> 'root_dir' FROM recording_sessions WHERE id = ?", recording.id)
+                    .value_or("")))
+            ids.push_back(recording.id);
+    return ids;
+}
+
 std::uint32_t count_incomplete_recordings(Queries& database, const std::string& project_id)
 {
     const auto recordings = store::decode<RecordingSession>(

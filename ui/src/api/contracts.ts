@@ -928,6 +928,7 @@ export type CleanupPreview = {
     cache_files: number;
     cache_bytes: number;
     kept: string[];
+    away: string[];
     note: string;
 };
 
@@ -2468,6 +2469,7 @@ export type HomeView = {
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     recoverable: SessionSummary[];
+    away: string[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     to_sign_again: PieceView[];
@@ -3649,6 +3651,12 @@ export type PreflightSummary = {
     checks: PreflightCheckSummary[];
 };
 
+export type PreparedQuestions = {
+    questions: HardQuestion[];
+    claims: number;
+    asked_claims: number;
+};
+
 export type PreviewArgs = {
     edl: EditDecisionListInput;
     range: TimeRange;
@@ -3730,6 +3738,7 @@ export type ProjectDetail = {
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
+    away: string[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
 };
@@ -6100,7 +6109,7 @@ export type Methods = {
     "editorial.conflict_save": { args: ConflictDisclosureInput; result: ConflictDisclosure };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
-    "editorial.hard_questions": { args: IdArg; result: HardQuestion[] };
+    "editorial.hard_questions": { args: IdArg; result: PreparedQuestions };
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };

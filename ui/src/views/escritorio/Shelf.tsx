@@ -23,12 +23,30 @@ const filters: { value: ScriptStatus; label: string; empty: string }[] = [
     { value: "ARCHIVED", label: "Archivados", empty: "No hay guiones archivados." },
 ];
 
+// What always has room, and what is shown of the end of a longer title: by that a variant is told from its original.
+const SHORT = 32;
+const END = 16;
+
+function Title({ text }: { text: string }) {
+    const letters = [...text];
+    if (letters.length <= SHORT) return <span>{text}</span>;
+    return (
+        <span title={text}>
+            <span className="sr-only">{text}</span>
+            <span className="desk-script__title" aria-hidden>
+                <span>{letters.slice(0, -END).join("")}</span>
+                <span>{letters.slice(-END).join("")}</span>
+            </span>
+        </span>
+    );
+}
+
 type EntryProps = { script: ScriptSummary; isOpen: boolean; onOpen: () => void };
 
 function Entry({ script, isOpen, onOpen }: EntryProps) {
     return (
         <button type="button" className="desk-script" aria-current={isOpen || undefined} onClick={onOpen}>
-            <span>{script.title}</span>
+            <Title text={script.title} />
             <small>
                 {pieceKinds[script.kind].label} · {formatLength(script.estimated_seconds)} ·{" "}
                 {formatDate(script.updated_at)}

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
+import type { CommentReply, HardQuestion, PreparedQuestions, QuestionSupport } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
 import { DiscardProposal } from "../../../features/writing/DiscardProposal";
@@ -57,6 +57,17 @@ function Question({ persona, support, question, onDiscard, ...rest }: QuestionPr
     );
 }
 
+function AskedClaims({ claims, asked_claims: asked }: PreparedQuestions) {
+    if (asked > 0 && asked === claims) return null;
+    return (
+        <p className="vm-section__help">
+            {asked === 0
+                ? "No se ha encontrado ninguna frase que pida claramente un estudio: estas preguntas se hacen a cualquiera."
+                : `Se pregunta por ${asked} de las ${claims} afirmaciones del guion: las que más piden un estudio.`}
+        </p>
+    );
+}
+
 export function Questions() {
     const desk = useDesk();
     const { script } = desk;
@@ -71,7 +82,7 @@ export function Questions() {
         { id: script.id },
         { changes: ["script", "source", "conflict", "claim"], isFleeting: true },
     );
-    const prepared = questions.data?.length;
+    const prepared = questions.data?.questions.length;
     useEffect(() => {
         if (prepared !== undefined) say(count(prepared, "pregunta preparada", "preguntas preparadas"));
     }, [prepared]);
@@ -108,8 +119,9 @@ export function Questions() {
                 />
             )}
             {questions.isPending && <Spinner label="Preparando preguntas…" />}
+            {questions.data && <AskedClaims {...questions.data} />}
             <ul className="desk-entries" aria-label="Preguntas" ref={ai.answers}>
-                {[...proposed, ...(questions.data ?? [])].map((question) => (
+                {[...proposed, ...(questions.data?.questions ?? [])].map((question) => (
                     <Question
                         key={`${question.origin} ${question.persona} ${question.block_id} ${question.question}`}
                         {...question}
