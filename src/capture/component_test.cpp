@@ -234,9 +234,7 @@ TEST_F(CaptureTest, TellsOfAMicrophoneThatGoesOnceItWasChecked)
     const auto report = recorder.prepare(
         {.tracks = {{.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}}});
     ASSERT_TRUE(report.ready) << report.checks.back().message;
-    const auto health = [&] {
-        return recorder.status(report.session->id).meters->track_health.at(0).health;
-    };
+    const auto health = [&] { return recorder.status(report.session->id).meters->track_health.at(0).health; };
     EXPECT_EQ(health(), TrackHealth::OK);
     microphone.pull_out();
     const Deadline until = std::chrono::steady_clock::now() + 30s;

@@ -46,7 +46,8 @@ CaptureMeters LiveSession::meters() const
         });
     };
     for (const Track& track : session.tracks)
-        meters.track_health.push_back({track.id, track.kind, is_gone(track) ? TrackHealth::LOST : track.health,
+        meters.track_health.push_back({track.id, track.kind,
+                                       is_gone(track) ? TrackHealth::LOST : track.health,
                                        static_cast<std::uint32_t>(track.segments.size())});
     return meters;
 }

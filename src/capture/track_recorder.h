@@ -32,6 +32,7 @@ public:
 
     // Why there are none any more.
     std::optional<CaptureFailure> watch_preview();
+
     // They have ended by themselves, as when a device is pulled out after it was checked.
     bool has_lost_preview() const { return is_preview_lost; }
 
