@@ -229,6 +229,23 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
                           length(sound[1].end_ns, session.duration_ns)));
 }
 
+// Whoever has read that all is ready looks at the lens.
+TEST_F(CaptureTest, TellsOfAMicrophoneThatGoesOnceItWasChecked)
+{
+    MicrophoneFixture microphone(folder.path() / "micrófono", 0ms);
+    Recorder recorder(context, std::make_shared<const Adapters>(microphone.adapters()));
+    const auto report = recorder.prepare(
+        {.tracks = {{.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}}});
+    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    const auto health = [&] { return recorder.status(report.session->id).meters->track_health.at(0).health; };
+    EXPECT_EQ(health(), TrackHealth::OK);
+    microphone.pull_out();
+    const Deadline until = std::chrono::steady_clock::now() + 30s;
+    while (health() == TrackHealth::OK && std::chrono::steady_clock::now() < until)
+        std::this_thread::sleep_for(50ms);
+    EXPECT_EQ(health(), TrackHealth::LOST);
+}
+
 TEST_F(CaptureTest, BeginsANewRunAfterASleepAndWhenTheClockIsSet)
 {
     std::atomic<int> slept_s = 0;
