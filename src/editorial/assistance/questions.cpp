@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spanish/claims/detection.h"
 #include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/health_words.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
@@ -34,6 +35,17 @@ bool says_again(const std::vector<prose::Sentence>& sentences, std::size_t index
                             std::string::npos;
 }
 
+// "También puede ser noviembre" speaks of nothing that anybody studies.
+bool is_about_health(std::string_view sentence)
+{
+    const std::string folded = claims::lower_without_marks(sentence);
+    return std::ranges::any_of(text::words(folded), claims::is_about_health) ||
+           !claims::drugs_in(folded).empty() ||
+           std::ranges::any_of(read_amounts(sentence), [](const Amount& amount) {
+               return amount.kind == AmountKind::SHARE || amount.kind == AmountKind::PERCENTAGE;
+           });
+}
+
 // How much a sentence wants a study behind it. What only tells people to do something wants none by itself,
 // and what the author denies or asks isn't his to prove.
 double need_of_study(const std::vector<prose::Sentence>& sentences, std::size_t index)
@@ -47,7 +59,8 @@ double need_of_study(const std::vector<prose::Sentence>& sentences, std::size_t 
         return NONE;
     const auto kind = claims::classify_sentence(sentence);
     if (!kind || *kind == ClaimKind::RECOMMENDATION || *kind == ClaimKind::OPINION ||
-        sentence.ends_with('?') || says_again(sentences, index) || is_taken_back(sentences, index))
+        sentence.ends_with('?') || !is_about_health(sentence) || says_again(sentences, index) ||
+        is_taken_back(sentences, index))
         return NONE;
     const double advice = claims::odds(claims::Question::ADVICE, sentence);
     // "Si los síntomas desaparecen, llama igual."

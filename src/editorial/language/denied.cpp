@@ -4,6 +4,8 @@
 #include "domain/spanish/spoken/sentences.h"
 #include "domain/spanish/spoken/spoken_text.h"
 
+#include <algorithm>
+
 namespace vellamor::editorial
 {
 
@@ -20,6 +22,10 @@ constexpr std::string_view TOLD_BY_OTHERS[] = {"eso dice",    "eso dicen", "lo d
 bool is_taken_back(const std::vector<prose::Sentence>& sentences, std::size_t index)
 {
     const std::string& sentence = sentences[index].text;
+    // "«La creatina destroza los riñones». Lo oigo a diario."
+    constexpr std::string_view QUOTES[] = {"\"", "«", "“"};
+    if (std::ranges::any_of(QUOTES, [&](auto quote) { return sentence.starts_with(quote); }))
+        return true;
     const std::string plain = spoken::plain_sentence(sentence);
     if (spoken::contains_phrase(plain, spoken::REFUTATIONS))
         return true;

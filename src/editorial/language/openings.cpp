@@ -41,9 +41,9 @@ constexpr std::string_view WONDERS[] = {"increíble",  "el secreto", "milagro", 
 // "Un diente definitivo" is one of the second ones.
 constexpr std::string_view NO_WONDERS[] = {"diente definitivo", "dientes definitivos"};
 constexpr std::string_view PROMISES[] = {
-    "garantiza", "garantizan", "garantizado", "garantizada", "sin riesgo", "sin riesgos",
-    "cura",      "curan",      "curar",       "curará",      "curarán",    "curarás",
-    "elimina",   "eliminan",   "eliminar",    "100 %",       "100%",       "demostrado que"};
+    "garantiza", "garantizan", "garantizado", "garantizada",    "sin riesgo",    "sin riesgos",   "cura",
+    "curan",     "curar",      "curará",      "curarán",        "curarás",       "elimina",       "eliminan",
+    "eliminar",  "100 %",      "100%",        "demostrado que", "demuestra que", "demuestran que"};
 // An illness that heals, and what a body gets rid of.
 constexpr std::string_view NO_PROMISES[] = {"se cura",   "se curan",     "se puede curar",
                                             "el cuerpo", "el riñón",     "los riñones",
@@ -169,12 +169,25 @@ Promises promises_of(std::string_view text)
 std::string within_sentence(std::string_view topic)
 {
     const std::u32string characters = text::to_characters(topic);
-    const bool is_word =
-        characters.size() == 1 || text::from_characters(characters.substr(1, 1)) !=
-                                      text::upper(text::from_characters(characters.substr(1, 1)));
+    const bool is_word = characters.size() == 1 || text::is_white_space(characters[1]) ||
+                         text::from_characters(characters.substr(1, 1)) !=
+                             text::upper(text::from_characters(characters.substr(1, 1)));
     return is_word ? text::lower(text::from_characters(characters.substr(0, 1))) +
                          text::from_characters(characters.substr(1))
                    : std::string(topic);
+}
+
+// "Hoy hablamos de los hongos" is about "Los hongos".
+std::string without_announcement(std::string_view title)
+{
+    for (const std::string_view beginning :
+         {"Hoy hablamos de ", "Hoy vamos a hablar de ", "Hablemos de ", "Hablamos de "})
+        if (title.starts_with(beginning)) {
+            const std::u32string rest = text::to_characters(title.substr(beginning.size()));
+            return text::upper(text::from_characters(rest.substr(0, 1))) +
+                   text::from_characters(rest.substr(std::min<std::size_t>(1, rest.size())));
+        }
+    return std::string(title);
 }
 
 // The first sentence with which a text begins to tell something, unless it is what others believe. Greetings
@@ -186,13 +199,18 @@ std::string first_told(std::string_view text, std::string_view title, bool& is_t
                                          "me ha regalado", "me han regalado"};
     // "Hola a todos, hoy vamos a hablar de un tema muy interesante."
     constexpr double TELLS_NOTHING = -7;
+    constexpr std::string_view ANNOUNCEMENTS[] = {"hoy hablamos", "hoy vamos",    "hoy les",
+                                                  "hoy os",       "hoy te",       "hoy quiero",
+                                                  "en el video",  "en este video"};
     const auto sentences = prose::sentences(text);
     std::vector<std::string_view> texts;
     for (const prose::Sentence& sentence : sentences)
         texts.emplace_back(sentence.text);
     const auto small_talk = spoken::find_small_talk(texts);
     for (std::size_t index = 0; index < sentences.size(); ++index) {
-        if (small_talk[index] || claims::odds(claims::Question::CLAIM, texts[index]) < TELLS_NOTHING ||
+        if (small_talk[index] ||
+            spoken::opening_phrase(spoken::plain_sentence(texts[index]), ANNOUNCEMENTS) ||
+            claims::odds(claims::Question::CLAIM, texts[index]) < TELLS_NOTHING ||
             !present(texts[index], PAID).empty())
             continue;
         if (!is_taken_back(sentences, index))
@@ -279,7 +297,8 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
     // A longer title says something of its own.
     constexpr std::size_t LONGEST_SUBJECT = 4;
 
-    const std::string_view typed = text::trim(topic);
+    const std::string announced = without_announcement(text::trim(topic));
+    const std::string_view typed = announced;
     const std::string_view title = typed.substr(0, typed.find_last_not_of(".!?") + 1);
     if (title.empty())
         return {};
@@ -312,10 +331,14 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
             fmt::format("{}, esto te interesa: {}", opener, inner)};
         if (is_first_person)
             candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}", inner));
+        // "¿Y si no es pereza?" goes on with what nobody has heard.
+        if (spoken::plain_sentence(words).starts_with("y "))
+            candidates.resize(1);
     } else if (!names_subject && (is_statement(title) ||
                                   prose::words(title.substr(0, title.find(':'))).size() > LONGEST_SUBJECT)) {
         // "Me pagaron por esto" is said by nobody else.
-        constexpr std::string_view OF_AUTHOR[] = {"me", "mi", "mis", "yo", "nos"};
+        constexpr std::string_view OF_AUTHOR[] = {"me",  "mi",      "mis",   "yo",
+                                                  "nos", "gracias", "feliz", "felices"};
         candidates = {fmt::format("{}.", title)};
         if (present(title, OF_AUTHOR).empty())
             candidates.push_back(fmt::format("{}, esto te interesa: {}.", opener, inner));
