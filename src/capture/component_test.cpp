@@ -215,11 +215,15 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
         EXPECT_EQ(incident.kind, IncidentKind::DEVICE_DISCONNECTED) << incident.message;
         outcomes += incident.outcome + "|";
     }
+    const auto length = [](std::int64_t from, std::int64_t to) {
+        return sessions::length_text(static_cast<double>(to - from) * 1e-9);
+    };
     EXPECT_EQ(outcomes,
-              fmt::format("Sin sonido de {} a {}. Después ha seguido grabando.|"
+              fmt::format("Sin sonido de {} a {} ({}). Después ha seguido grabando.|"
                           "Sin sonido desde {} hasta el final ({}). Lo anterior se conserva.|",
                           sessions::clock_text(sound[0].end_ns), sessions::clock_text(sound[1].start_ns),
-                          sessions::clock_text(sound[1].end_ns), sessions::clock_text(session.duration_ns)));
+                          length(sound[0].end_ns, sound[1].start_ns), sessions::clock_text(sound[1].end_ns),
+                          length(sound[1].end_ns, session.duration_ns)));
 }
 
 TEST_F(CaptureTest, BeginsANewRunAfterASleepAndWhenTheClockIsSet)

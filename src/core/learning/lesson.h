@@ -11,7 +11,7 @@ struct Manner {
     // Clues that count less than that are left out: they tell nothing, and many make a large file.
     float least = 0.01f;
     // So are those that fewer examples have: what they told of these is chance.
-    int fewest = 2;
+    int fewest = 3;
     int rounds = 10;
     // What a weight loses after each round, so that clues that say little go.
     float shrink = 0.02f;
