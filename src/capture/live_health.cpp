@@ -40,9 +40,15 @@ CaptureMeters LiveSession::meters() const
         .bytes_written = record.bytes_written};
     for (const auto& track : tracks)
         meters.frames_dropped += track->missing_frames();
+    const auto is_gone = [&](const Track& track) {
+        return std::ranges::any_of(tracks, [&](const auto& recorder) {
+            return recorder->plan().track_id == track.id && recorder->has_lost_preview();
+        });
+    };
     for (const Track& track : session.tracks)
-        meters.track_health.push_back(
-            {track.id, track.kind, track.health, static_cast<std::uint32_t>(track.segments.size())});
+        meters.track_health.push_back({track.id, track.kind,
+                                       is_gone(track) ? TrackHealth::LOST : track.health,
+                                       static_cast<std::uint32_t>(track.segments.size())});
     return meters;
 }
 

@@ -86,14 +86,17 @@ void TrackRecorder::show()
     std::error_code ignored;
     std::filesystem::remove(levels, ignored);
     level_lines = GrowingFile(levels);
+    is_preview_lost = false;
     preview.emplace(context, folder, preview_arguments(track_plan),
                     preview_id(record.session.id, track_plan.kind));
 }
 
 std::optional<CaptureFailure> TrackRecorder::watch_preview()
 {
-    if (follow_source())
+    if (follow_source()) {
         show();
+        is_preview_lost = !has_device();
+    }
     level.read(level_lines.read_new_lines(), std::chrono::steady_clock::now());
     if (!preview)
         return std::nullopt;
@@ -101,6 +104,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
     auto failure = classify_failure(preview->take_lines());
     if (has_ended) {
         preview.reset();
+        is_preview_lost = true;
         if (const auto end = end_of_source())
             failure = end;
         if (!failure)
@@ -113,6 +117,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
 void TrackRecorder::launch(std::uint32_t number)
 {
     run_number = number;
+    is_preview_lost = false;
     run = std::make_unique<TrackRun>(
         context, record, track_plan,
         RunPlan{.run = number,

@@ -33,6 +33,9 @@ public:
     // Why there are none any more.
     std::optional<CaptureFailure> watch_preview();
 
+    // They have ended by themselves, as when a device is pulled out after it was checked.
+    bool has_lost_preview() const { return is_preview_lost; }
+
     void start(std::uint32_t run_number);
     // Called a few times a second while the session is being recorded. Nobody misses anything in a track as
     // long as the session is starting.
@@ -120,6 +123,7 @@ private:
     const bool has_old_vsync;
 
     std::optional<CaptureProcess> preview;
+    bool is_preview_lost = false;
     std::unique_ptr<TrackRun> run;
     std::uint32_t run_number = 0;
     Deadline retry_at = NEVER;
