@@ -45,6 +45,7 @@ if(NOT EXISTS ${ordinary_words})
 endif()
 
 word_lists(domain domain/spanish/claims/words claims)
+word_lists(domain domain/spanish/familiar/words familiar)
 word_lists(domain domain/spanish/spoken/words spoken)
 word_lists(domain domain/spanish/rewritings/words compared)
 word_lists(privacy privacy/detector/words privacy ${ordinary_words})

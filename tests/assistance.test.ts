@@ -89,7 +89,7 @@ test("without an AI a script gets an opening, its questions, a reply and texts f
         .toMatchObject({ text: other, source_ids: [] });
 
     await openTab("Preguntas");
-    await page.getByText("Respaldada por una fuente").first().waitFor();
+    await page.getByText("Con una fuente enlazada").first().waitFor();
     await page.getByLabel("Comentario recibido").fill("¿Y en niños?");
     // What the keys have asked for comes into view and stays there, though what has the focus is out of sight then.
     await page.setViewportSize({ width: 1280, height: 420 });

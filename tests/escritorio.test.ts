@@ -100,6 +100,28 @@ test("a script is written, sourced, versioned, approved and exported", { timeout
     await page.close();
 });
 
+test("a new script begins below the notes it is made from, and none of a cancelled one stay", async () => {
+    page = await openPage(backend, "/escritorio");
+    const begin = async () => {
+        await button("Nuevo guion").first().click();
+        await page.getByRole("dialog").getByLabel("Título").fill("Probióticos");
+        return page.getByLabel("Idea o notas de partida");
+    };
+    await (await begin()).fill("Lo pregunta Carmen Ruiz");
+    await button("Cancelar").click();
+    const notes = await begin();
+    expect(await notes.inputValue()).toBe("");
+    await notes.fill("Para la farmacia");
+    await button("Crear guion").click();
+    await sheet().waitFor();
+    await page.keyboard.type("No son para todos.");
+    const id = new URL(page.url()).searchParams.get("guion") ?? "";
+    await expect
+        .poll(async () => (await blocks(id)).slice(0, 2).map(({ kind, text }) => `${kind} ${text}`))
+        .toEqual(["NOTE Para la farmacia", "HOOK No son para todos."]);
+    await page.close();
+});
+
 test("every letter is stored when another script is opened, a version restored or the view left at once", async () => {
     const [first, second] = [await create("Uno"), await create("Dos")];
     page = await openPage(backend, `/escritorio?guion=${first.id}`);
@@ -216,4 +238,26 @@ test("a script is found wherever it stands among thousands", { timeout: 120_000 
     await page.getByLabel("Buscar guion").fill("primero");
     await page.getByRole("link", { name: "Guion primero" }).waitFor();
     await page.close();
+});
+
+test("what is said of a text goes when the text is another", async () => {
+    const patient = "Caso de Carmen Ruiz Soto, DNI 12345678Z";
+    const script = storeScript(backend.dataDir, patient, [["La sal sube la tensión."]]);
+    page = await openPage(backend, `/escritorio?guion=${script.id}`);
+    const title = page.getByRole("textbox", { name: "Título del guion" });
+    const clean = (where = "") =>
+        page.getByText(`No se han detectado datos personales${where}`, { exact: true }).waitFor();
+    await openTab("Análisis");
+    await clean(" en lo que se dice");
+    await page.getByText("El título o las notas llevan posibles datos personales").waitFor();
+    await title.fill("Sal");
+    await clean();
+
+    await openTab("Salidas");
+    await button("Texto (.txt)").click();
+    await page.getByText("Archivo guardado", { exact: true }).waitFor();
+    await title.fill("Sal y tensión");
+    await page.getByText("Guardado antes de los últimos cambios").waitFor();
+    await title.fill("Sal");
+    await page.getByText("Archivo guardado", { exact: true }).waitFor();
 });

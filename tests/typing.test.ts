@@ -148,14 +148,20 @@ const goOn = async () => {
     }
     const focused = document.activeElement;
     const next = isNew(focused) ? focused : [...(root?.querySelectorAll(FIELDS) ?? [])].find(isNew);
-    if (!next) return { faults, place: null };
-    next.dataset.typed = "now";
-    next.scrollIntoView({ block: "center" });
-    const { left, top, width, height } = next.getBoundingClientRect();
-    return {
-        faults,
-        place: next === focused ? [] : [left + Math.min(width / 2, 40), top + Math.min(height / 2, 12)],
-    };
+    if (next) next.dataset.typed = "now";
+    return { faults, isOver: !next };
+};
+
+// Where the next field is to be clicked, unless it has the focus, after a click a moment later.
+const placeOfNext = async (isClicked: boolean) => {
+    const field = document.querySelector("[data-typed=now]");
+    const until = performance.now() + (isClicked ? 500 : 0);
+    while (document.activeElement !== field && performance.now() < until)
+        await new Promise(requestAnimationFrame);
+    if (!field || document.activeElement === field) return null;
+    field.scrollIntoView({ block: "center" });
+    const { left, top, width, height } = field.getBoundingClientRect();
+    return [left + Math.min(width / 2, 40), top + Math.min(height / 2, 12)] as const;
 };
 
 test("in a take, the space bar moves the text and pauses nothing", async () => {
@@ -210,19 +216,20 @@ test("in a take, the space bar moves the text and pauses nothing", async () => {
     await click("Nueva sesión");
 });
 
-// A machine that does much else shows a stored value later than the page waits for it.
-const patient = { timeout: 300_000, retry: 3 };
-
-test("what is typed in any field stands there, and Tab leads on from it", patient, async () => {
+test("what is typed in any field stands there, and Tab leads on from it", { timeout: 300_000 }, async () => {
     const lost: string[] = [];
     for (const form of forms) {
         await open(form);
         for (;;) {
-            const { faults, place } = await desktop.run(goOn);
+            const { faults, isOver } = await desktop.run(goOn);
             lost.push(...faults.map((fault) => `${form.join(" › ")}: ${fault}`));
-            if (!place) break;
-            const [x, y] = place;
-            if (y !== undefined) await desktop.click(x, y);
+            if (isOver) break;
+            // What comes in above a field moves it away from under the pointer.
+            for (let clicks = 0; clicks < 5; ++clicks) {
+                const place = await desktop.run(placeOfNext, clicks > 0);
+                if (!place) break;
+                await desktop.click(...place);
+            }
             await desktop.press("7 space 8 Tab");
         }
     }

@@ -17,6 +17,7 @@ const whisper = join(root, "node_modules/nodejs-whisper/cpp/whisper.cpp");
 const isLibrary = (name: string) => name.startsWith("lib") && name !== "libgtest-dev";
 // These come with the others and with the compiler.
 const implied = ["libc6", "libglib2.0-dev", "libsoup-3.0-dev", "libstdc++6"];
+const isFont = (name: string) => name.startsWith("fonts-");
 const isTool = (name: string) => /^(ffmpeg|gstreamer|hunspell|poppler|tesseract)/.test(name);
 
 const describe = (folder: string) => JSON.parse(read(folder, "package.json"));
@@ -56,6 +57,15 @@ function whisperLicense(): License {
     return { kind: "library", name: "whisper.cpp", version, license: "MIT", text: read(whisper, "LICENSE") };
 }
 
+// The list by which technical terms are told from words that everybody knows.
+const spokenWords = (): License => ({
+    kind: "library",
+    name: "OpenSubtitles (OPUS): palabras más frecuentes",
+    version: "2024",
+    license: "ODC-BY y MIT",
+    text: read(root, "src/domain/spanish/familiar/spoken.license"),
+});
+
 // Debian's form lists every file of the source; who holds the rights and under which terms is told once for all.
 function withoutFileLists(copyright: string) {
     if (!/^Format:/m.test(copyright)) return copyright;
@@ -80,7 +90,7 @@ function sharedTexts(copyright: string) {
 function debianLicenses(): License[] {
     const names = read(root, "packages.txt")
         .split("\n")
-        .filter((name) => isLibrary(name) || isTool(name))
+        .filter((name) => isLibrary(name) || isFont(name) || isTool(name))
         .concat(implied);
     // Says nothing of a tool that was there without a package: that one doesn't come with the program.
     const fields = ["Package", "source:Package", "source:Upstream-Version"].map((field) => `$\{${field}}`);
@@ -97,7 +107,7 @@ function debianLicenses(): License[] {
     return [...sources].map(([source, { name, version }]) => {
         const copyright = read("/usr/share/doc", name, "copyright");
         return {
-            kind: isTool(name) ? "tool" : "library",
+            kind: isFont(name) ? "font" : isTool(name) ? "tool" : "library",
             name: /^Upstream-Name: *(.+)/m.exec(copyright)?.[1] ?? source,
             // Debian marks what it left out of the source: "1.10.0+ds".
             version: version.replace(/\+.*/, ""),
@@ -117,7 +127,7 @@ export const licenses: Plugin = {
             const folder = /^(.*\/node_modules\/(?:@[^/]+\/)?[^/]+)/.exec(module)?.[1];
             if (folder) addWithDependencies(folder, folders);
         }
-        const all = [...[...folders].map(npmLicense), whisperLicense(), ...debianLicenses()];
+        const all = [...[...folders].map(npmLicense), whisperLicense(), spokenWords(), ...debianLicenses()];
         all.sort((first, second) => first.name.localeCompare(second.name));
         this.emitFile({
             type: "asset",

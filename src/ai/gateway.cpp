@@ -302,7 +302,16 @@ AiResponse Gateway::ask(const PreparedRequest& prepared, const Judgement& judgem
     const Question question{prepared.request, provider, prepared.model, judgement.prompt};
     Exchange exchange(context, question, key, consent_id, judgement.preview.destination_host, stop);
     const auto begin = std::chrono::steady_clock::now();
-    const Json reply = road == Road::BATCH && provider.is_relay() ? exchange.batch() : exchange.chat();
+    const Json reply = [&] {
+        try {
+            return road == Road::BATCH && provider.is_relay() ? exchange.batch() : exchange.chat();
+        } catch (const AppError& failure) {
+            if (failure.code == ErrorCode::PERMISSION_DENIED)
+                keys->note_answer(provider.id, true);
+            throw;
+        }
+    }();
+    keys->note_answer(provider.id, false);
     AiResponse answer = service_of(provider).answer(question, reply);
     answer.latency_ms = (std::chrono::steady_clock::now() - begin) / 1ms;
     answer.estimated_cost = cost_of(answer, provider);

@@ -278,6 +278,20 @@ TEST_F(GatewayTest, BadAnswersAreDroppedWithoutBeingQuoted)
     EXPECT_EQ(run(token), std::nullopt);
 }
 
+TEST_F(GatewayTest, AKeyThatWasRefusedIsKnownUntilThereIsAnother)
+{
+    const auto is_refused = [&] {
+        return call<std::vector<ProviderEntry>>("ai.providers").at(0).key_refused;
+    };
+    const std::string token = prepare("Un texto").token;
+    authorize(token);
+    reply = {.status = 401};
+    EXPECT_EQ(run(token), ErrorCode::PERMISSION_DENIED);
+    EXPECT_TRUE(is_refused());
+    call("ai.key_set", R"({"provider_id": "vellamor", "key": "otra-clave-secreta"})");
+    EXPECT_FALSE(is_refused());
+}
+
 TEST_F(GatewayTest, AnAnswerThatBrokeOffGetsMoreRoomTheNextTime)
 {
     const Json schema = parse_json(R"({"type": "object", "properties": {"a": {"type": "string"}}})");

@@ -43,6 +43,22 @@ bool Keys::has(const std::string& provider_id)
     return entry.answer.value_or(false);
 }
 
+void Keys::note_answer(const std::string& provider_id, bool is_refused)
+{
+    {
+        const std::lock_guard lock(mutex);
+        if (std::exchange(entries[provider_id].is_refused, is_refused) == is_refused)
+            return;
+    }
+    publish(context.events, EntityChanged{EntityKind::AI_PROVIDER, provider_id});
+}
+
+bool Keys::is_refused(const std::string& provider_id)
+{
+    const std::lock_guard lock(mutex);
+    return entries[provider_id].is_refused;
+}
+
 std::string Keys::read(const std::string& provider_id, const Patience& patience)
 {
     if (provider_id == CLOUD_PROVIDER_ID)

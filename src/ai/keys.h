@@ -16,6 +16,10 @@ public:
     // minute; what it then says is announced as a change of the provider.
     bool has(const std::string& provider_id);
 
+    // What the service has said of the key last. Another key has yet to be tried.
+    void note_answer(const std::string& provider_id, bool is_refused);
+    bool is_refused(const std::string& provider_id);
+
     // Asks the keychain what has() wants to know. To be run in the background.
     void follow_keychain(const std::stop_token& stop);
 
@@ -31,6 +35,7 @@ private:
         // Somebody was told that there is none before the keychain had answered.
         bool was_guessed = false;
         std::uint64_t version = 0;
+        bool is_refused = false;
     };
 
     void forget(const std::string& provider_id);

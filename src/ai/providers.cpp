@@ -193,20 +193,21 @@ void forget_key_of_old_host(AppContext& context, Keys& keys, const Provider& pro
         keys.remove(provider.id);
 }
 
-ProviderEntry entry_of(const Provider& provider, bool has_key)
+ProviderEntry entry_of(const Provider& provider, Keys& keys)
 {
     const BaseUrl address = find_base_url(provider).value_or(BaseUrl());
-    return {.config = summary_of(provider, has_key),
+    return {.config = summary_of(provider, keys.has(provider.id)),
             .capabilities =
                 capabilities_of(provider.kind, provider.input_price_per_mtok, provider.output_price_per_mtok),
             .task_models = provider.task_models,
             .host = address.host,
-            .loopback = address.is_loopback};
+            .loopback = address.is_loopback,
+            .key_refused = keys.is_refused(provider.id)};
 }
 
 ProviderEntry current_entry(AppContext& context, Keys& keys, const std::string& id)
 {
-    return entry_of(get_provider(context.database, id), keys.has(id));
+    return entry_of(get_provider(context.database, id), keys);
 }
 
 void require_price(const std::optional<double>& price)
@@ -392,7 +393,7 @@ std::vector<ProviderEntry> provider_entries(AppContext& context, Keys& keys)
 {
     std::vector<ProviderEntry> entries;
     for (const Provider& provider : list_providers(context.database))
-        entries.push_back(entry_of(provider, keys.has(provider.id)));
+        entries.push_back(entry_of(provider, keys));
     return entries;
 }
 

@@ -2,6 +2,7 @@
 #include "core/text.h"
 #include "domain/spanish/spoken/rewording.h"
 #include "domain/spanish/spoken/transcript_fixture.h"
+#include "domain/spoken_words.h"
 #include "domain/subtitle_script/visual_style.h"
 #include "domain/timeline/edits.h"
 #include "domain/timeline/reading.h"
@@ -77,7 +78,7 @@ TimecodedTranscript heard(const std::vector<std::string>& sentences)
     for (TranscriptSegment& segment : transcript.segments) {
         segment.start_ns = start;
         segment.end_ns = start + LENGTH;
-        segment.words = spoken::spread_words(segment.text, {segment.start_ns, segment.end_ns});
+        segment.words = spread_words(segment.text, {segment.start_ns, segment.end_ns});
         start += LENGTH + LENGTH / 4;
     }
     return transcript;

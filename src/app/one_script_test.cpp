@@ -5,9 +5,17 @@
 #include "core/text.h"
 #include "domain/projects.h"
 #include "domain/records/claims.h"
+#include "domain/records/profiles.h"
 #include "domain/records/scripts.h"
+#include "domain/records/sessions.h"
+#include "domain/spanish/spoken/transcript_fixture.h"
+#include "domain/timeline/edits.h"
+#include "domain/timeline/reading.h"
+#include "media/edls/side_texts.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 namespace vellamor::app
 {
@@ -104,6 +112,90 @@ TEST_F(TextsOfOneScript, WhatIsShownBeforeTheSignatureIsWhatLeaves)
             EXPECT_TRUE(line.find_first_not_of("0123456789/. ") == line.npos || line == "Referencias:")
                 << kind << ": " << line;
     }
+}
+
+TEST_F(TextsOfOneScript, WhatIsShownOfAFilmIsWhatLeavesWithIt)
+{
+    constexpr std::int64_t SECOND = 1'000'000'000;
+    const std::vector<std::string> said = {"La fibra baja el colesterol un 10 %.",
+                                           "Comer fibra reduce el riesgo de infarto."};
+    const TimecodedTranscript transcript = transcript_of(said);
+    store::save(context, RecordingSession{.id = "s", .title = "Toma"});
+    store::save(context, transcript);
+    EditDecisionList edl = {.id = "e",
+                            .piece_id = "v",
+                            .session_id = "s",
+                            .title = "Fibra, sí o no",
+                            .width = 1920,
+                            .height = 1080,
+                            .duration_ns = 20 * SECOND};
+    const auto add = [&](EdlTrackKind track, TimeRange time, auto item) {
+        timeline::add_item(timeline::track_of(edl, track), timeline::new_item(time, std::move(item)));
+    };
+    add(EdlTrackKind::AUDIO, {0, 20 * SECOND},
+        MediaItem{.session_id = "s", .track_id = "m", .source = {0, 20 * SECOND}});
+    for (const TranscriptSegment& segment : transcript.segments) {
+        // In two lines, as most are.
+        std::string lines = segment.text;
+        lines[lines.find(' ', lines.size() / 2)] = '\n';
+        add(EdlTrackKind::SUBTITLES, {segment.start_ns, segment.end_ns},
+            SubtitleItem{.text = lines, .heard = segment.words});
+    }
+    add(EdlTrackKind::TITLES, {0, SECOND},
+        TitleItem{.text = "¿Cuánta fibra?", .subtitle = "Dra. Gil", .style = "TITLE"});
+    add(EdlTrackKind::TITLES, {SECOND, 2 * SECOND}, TitleItem{.text = "El colesterol", .style = "CHAPTER"});
+    add(EdlTrackKind::TITLES, {SECOND, 2 * SECOND}, CitationItem{.source_id = "a", .label = "García, 2020"});
+    store::save(context, edl);
+    store::save(context, ContentPiece{.id = "v",
+                                      .project_id = projects::default_project(context).id,
+                                      .kind = PieceKind::LONG_VIDEO_HORIZONTAL,
+                                      .title = edl.title,
+                                      .script_id = "g",
+                                      .session_id = "s",
+                                      .edl_id = "e"});
+    store::save(context, ConflictDisclosure{.id = "i",
+                                            .identity_id = projects::current_identity(context).id,
+                                            .entity = "Fibrasol",
+                                            .topics = {"fibra"},
+                                            .statement = "He cobrado de Fibrasol."});
+    const Json reviewed = review("v");
+
+    std::string left(call("media.companion_text", {{"piece_id", "v"}}).as_string());
+    std::string pictured;
+    for (const BurnedText& text : media::burned_texts(edl, true))
+        pictured += text.text + "\n";
+    const auto take = [](std::string& from, const std::string& text) {
+        const std::size_t place = from.find(text);
+        if (place == from.npos)
+            return false;
+        from.erase(place, text.size());
+        return true;
+    };
+    const Json whole = call("evidence.whole_text", {{"piece_id", "v"}});
+    for (const Json& line : whole.at("lines").as_array()) {
+        std::string shown;
+        for (const Json& sentence : line.at("sentences").as_array())
+            shown += sentence.at("text").as_string();
+        const bool is_in_text = take(left, shown);
+        const bool is_in_picture = take(pictured, shown);
+        EXPECT_TRUE(is_in_text || is_in_picture) << line;
+    }
+    EXPECT_EQ(pictured.find_first_not_of('\n'), pictured.npos) << pictured;
+    // What is left are the program's own lines.
+    const std::set<std::string_view> own = {
+        "Texto de la pieza (para adaptar como descripción)",
+        "Capítulos",
+        "Referencias",
+        "Rótulos bibliográficos en pantalla",
+        "Conflictos de intereses",
+        "Limitaciones de la comprobación",
+        "Formato: 1920×1080 (9:16), 20 s.",
+        "Estado de revisión al exportar: REVISAR · aprobación humana: no.",
+        "Generado por Vellamor. Este texto no se publica automáticamente."};
+    for (const Json& limitation : reviewed.at("limitations").as_array())
+        EXPECT_TRUE(take(left, std::string(limitation.as_string()))) << limitation;
+    for (const std::string_view line : text::split(left, '\n'))
+        EXPECT_TRUE(line.find_first_not_of("0123456789-=:. ") == line.npos || own.contains(line)) << line;
 }
 
 TEST_F(TextsOfOneScript, WhatWasConfirmedInOneIsOfferedInTheNext)

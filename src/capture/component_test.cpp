@@ -400,10 +400,10 @@ TEST_F(CaptureTest, OffersWhatTheLastRunOfTheProgramLeft)
     set_notes(context, {unplugged.id, "sal"});
     set_notes(context, {"only prepared", "García"});
     register_component(context, router);
-    std::set<std::string> offered;
-    for (const auto& session : call<std::vector<RecordingSession>>("capture.recoverable"))
-        offered.insert(session.id);
-    EXPECT_EQ(offered, (std::set{interrupted.id, unplugged.id}));
+    std::map<std::string, bool> offered;
+    for (const auto& session : call<std::vector<RecoverableSession>>("capture.recoverable"))
+        offered.emplace(session.id, session.has_files);
+    EXPECT_EQ(offered, (std::map<std::string, bool>{{interrupted.id, true}, {unplugged.id, false}}));
     EXPECT_FALSE(std::filesystem::exists(path(interrupted.root_dir) / ".vellamor.tmp-1-1"));
     EXPECT_TRUE(std::filesystem::exists(path(empty.root_dir) / "apuntes.txt"));
     EXPECT_FALSE(std::filesystem::exists(path(empty.root_dir) / sessions::MANIFEST));

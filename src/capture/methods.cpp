@@ -34,9 +34,7 @@ void register_methods(Router& router, const std::shared_ptr<const Adapters>& ada
                [recorder](AppContext&, const MarkerArgs& args) { return recorder->mark(args); });
     router.add("capture.status",
                [recorder](AppContext&, const StatusArgs& args) { return recorder->status(args.session_id); });
-    router.add("capture.recoverable", [](AppContext& context) {
-        return store::list_by<RecordingSession>(context.database, "state", "RECOVERABLE");
-    });
+    router.add("capture.recoverable", [](AppContext& context) { return recoverable_sessions(context); });
     router.add("capture.recover", [recorder, recoveries = std::make_shared<Recoveries>()](
                                       AppContext& context, const SessionArg& args) {
         if (recorder->is_live(args.session_id))

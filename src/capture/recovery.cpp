@@ -436,6 +436,20 @@ bool settle(AppContext& context, RecordingSession session)
 
 }
 
+std::vector<RecoverableSession> recoverable_sessions(Queries& database)
+{
+    std::vector<RecoverableSession> recoverable;
+    for (const auto& session : store::list_by<RecordingSession>(database, "state", "RECOVERABLE")) {
+        std::error_code unreachable;
+        recoverable.push_back({.id = session.id,
+                               .title = session.title,
+                               .started_at = session.started_at,
+                               .has_files = std::filesystem::is_directory(session.root_dir, unreachable) &&
+                                            sessions::has_recorded_material(session)});
+    }
+    return recoverable;
+}
+
 void find_interrupted_sessions(AppContext& context)
 {
     try {

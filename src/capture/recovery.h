@@ -37,6 +37,17 @@ private:
     std::set<std::string> running;
 };
 
+// A recording that was cut off, and whether what was written of it is there now: its disk may be out.
+struct RecoverableSession {
+    std::string id;
+    std::string title;
+    std::string started_at;
+    bool has_files = false;
+};
+RECORD(RecoverableSession, id, title, started_at, has_files)
+
+std::vector<RecoverableSession> recoverable_sessions(Queries& database);
+
 // Finds the recordings that the last run of the program left unfinished, and offers them for recovery. What
 // was only prepared goes away. Only to be called before anything is recorded.
 void find_interrupted_sessions(AppContext& context);

@@ -3,7 +3,7 @@
 #include "core/id.h"
 #include "core/paths.h"
 
-#include <vector>
+#include <algorithm>
 
 namespace vellamor
 {
@@ -45,12 +45,21 @@ bool leads_elsewhere(const std::filesystem::path& folder, const std::filesystem:
     return normalize_path(folder) != normalize_path(base) / folder.lexically_relative(base);
 }
 
-FolderUsage empty_folder(const std::filesystem::path& folder)
+FolderUsage empty_folder(const std::filesystem::path& folder, const std::vector<std::filesystem::path>& kept)
 {
-    const FolderUsage usage = measure_folder(folder);
+    FolderUsage usage = measure_folder(folder);
+    for (const std::filesystem::path& place : kept)
+        if (is_within(place, folder)) {
+            const FolderUsage left = measure_folder(place);
+            usage.bytes -= left.bytes;
+            usage.files -= left.files;
+        }
     std::vector<std::filesystem::path> entries;
     for (const auto& entry : std::filesystem::directory_iterator(folder))
-        entries.push_back(entry.path());
+        if (std::ranges::none_of(kept, [&](const auto& place) { return is_within(place, entry.path()); }))
+            entries.push_back(entry.path());
+        else if (std::ranges::find(kept, entry.path()) == kept.end())
+            empty_folder(entry.path(), kept);
     // Deleting can take minutes. Under other names, the old entries are in nobody's way meanwhile.
     for (std::filesystem::path& entry : entries) {
         const std::filesystem::path aside = folder / (".eliminado-" + new_id());

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <vector>
 
 namespace vellamor
 {
@@ -23,7 +24,8 @@ FolderUsage measure_folder(const std::filesystem::path& folder);
 bool leads_elsewhere(const std::filesystem::path& folder, const std::filesystem::path& base);
 
 // Deletes everything in the folder, which stays, and says what that was. Of a link only the link goes. Files
-// that are made there meanwhile are not touched.
-FolderUsage empty_folder(const std::filesystem::path& folder);
+// that are made there meanwhile are not touched, and neither are those below the folders to keep.
+FolderUsage empty_folder(const std::filesystem::path& folder,
+                         const std::vector<std::filesystem::path>& kept = {});
 
 }

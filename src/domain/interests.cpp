@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/word_forms.h"
 
 #include <algorithm>
 
@@ -17,34 +18,6 @@ std::string without_accents(std::string_view word)
 {
     std::string plain = prose::lower_plain_vowels(text::visible(word));
     return plain.find("ñ") == plain.npos ? claims::lower_without_marks(plain) : plain;
-}
-
-std::string without_end(const std::string& word, std::size_t count)
-{
-    return word.substr(0, word.size() - count);
-}
-
-std::vector<std::string> singulars(const std::string& word)
-{
-    constexpr std::size_t SHORTEST = 4;
-    std::vector<std::string> forms = {word};
-    if (word.size() < SHORTEST || !word.ends_with('s'))
-        return forms;
-    forms.push_back(without_end(word, 1));
-    if (word.ends_with("ces"))
-        forms.push_back(without_end(word, 3) + "z");
-    else if (word.size() > SHORTEST && word.ends_with("es"))
-        forms.push_back(without_end(word, 2));
-    return forms;
-}
-
-// "probiótica" and "probiótico". In short words the last letter tells more: "peso", "pesa".
-bool differ_in_gender(std::string_view one, std::string_view other)
-{
-    constexpr std::size_t SHORTEST = 7;
-    const auto has_gender = [](std::string_view word) { return word.ends_with('a') || word.ends_with('o'); };
-    return one.size() >= SHORTEST && one.size() == other.size() && has_gender(one) && has_gender(other) &&
-           one.substr(0, one.size() - 1) == other.substr(0, other.size() - 1);
 }
 
 // "vacuna" in "vacunación" and "vacunarse", but not "salud" in "saludos".
@@ -76,7 +49,7 @@ std::string_view without_element(std::string_view word)
 }
 
 Search::Word::Word(std::string_view word)
-    : written(text::lower(text::visible(word))), forms(singulars(without_accents(word)))
+    : written(text::lower(text::visible(word))), forms(word_forms::singulars(without_accents(word)))
 {
 }
 
@@ -102,7 +75,7 @@ bool Search::are_alike(const Word& word, const Word& wanted, Term term)
     return std::ranges::any_of(wanted.forms, [&](const std::string& matter) {
         return goes_on(word.forms.front(), matter) || is_done_by(word.written, matter) ||
                std::ranges::any_of(word.forms, [&](const std::string& form) {
-                   return differ_in_gender(form, matter) || without_element(form) == matter;
+                   return word_forms::differ_in_gender(form, matter) || without_element(form) == matter;
                });
     });
 }

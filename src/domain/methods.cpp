@@ -68,6 +68,7 @@ void register_store(Router& router)
     for (const store::DocumentKind* kind : store::document_kinds())
         kind->register_methods(router);
     router.add("store.script_summaries", store::script_summaries);
+    router.add("store.script_summary", store::script_summary);
     router.add("store.session_summaries", store::session_summaries);
     router.add("store.source_summaries", store::source_summaries);
     router.add("store.brand_profile", [](AppContext& context) {

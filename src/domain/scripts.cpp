@@ -72,11 +72,11 @@ void normalize_script(Script& script)
         script.title = "Guion sin título";
 }
 
-std::uint16_t speaking_pace(Transaction& transaction)
+template <class Access>
+static std::uint16_t stored_pace(Access& database)
 {
     try {
-        const auto profile =
-            store::find<BrandProfile>(transaction, projects::current_identity(transaction).id);
+        const auto profile = store::find<BrandProfile>(database, projects::current_identity(database).id);
         if (profile && profile->voice.pace_wpm >= SLOWEST_PACE)
             return profile->voice.pace_wpm;
     } catch (const AppError& failure) {
@@ -86,9 +86,28 @@ std::uint16_t speaking_pace(Transaction& transaction)
     return USUAL_PACE;
 }
 
+std::uint16_t speaking_pace(Transaction& transaction)
+{
+    return stored_pace(transaction);
+}
+
+std::uint16_t speaking_pace(Database& database)
+{
+    return stored_pace(database);
+}
+
+std::uint16_t usable_pace(std::uint16_t pace)
+{
+    return std::clamp(pace, SLOWEST_PACE, FASTEST_PACE);
+}
+
+double speaking_seconds(std::size_t words, std::uint64_t pauses_ms, std::uint16_t pace)
+{
+    return static_cast<double>(pauses_ms) / 1000 + static_cast<double>(words) * 60 / usable_pace(pace);
+}
+
 void estimate_timing(Script& script, std::uint16_t pace)
 {
-    const double words_per_minute = std::clamp(pace, SLOWEST_PACE, FASTEST_PACE);
     script.word_count = 0;
     script.estimated_seconds = 0;
     for (Scene& scene : script.scenes) {
@@ -100,8 +119,7 @@ void estimate_timing(Script& script, std::uint16_t pace)
             words += prose::words(block.text).size();
             pauses_ms += block.pause_ms.value_or(0);
         }
-        scene.estimated_seconds =
-            static_cast<double>(pauses_ms) / 1000 + static_cast<double>(words) * 60 / words_per_minute;
+        scene.estimated_seconds = speaking_seconds(words, pauses_ms, pace);
         script.word_count += static_cast<std::uint32_t>(words);
         script.estimated_seconds += scene.estimated_seconds;
     }

@@ -14,6 +14,13 @@ void normalize_script(Script& script);
 
 // How many words the author says in a minute.
 std::uint16_t speaking_pace(Transaction& transaction);
+std::uint16_t speaking_pace(Database& database);
+// What a pace may be where time is reckoned with it.
+std::uint16_t usable_pace(std::uint16_t pace);
+
+// How long it takes to say so many words with these pauses. Whatever tells a text's duration asks for it when
+// it is shown: what is stored with a script was reckoned at the pace of that day.
+double speaking_seconds(std::size_t words, std::uint64_t pauses_ms, std::uint16_t pace);
 
 // Durations and number of words. Notes are never spoken.
 void estimate_timing(Script& script, std::uint16_t pace);

@@ -45,9 +45,9 @@ TEST_F(Scripts, DurationFollowsTheAuthorsPaceAndLeavesNotesOut)
         BrandProfile profile{.identity_id = projects::current_identity(context.database).id};
         profile.voice.pace_wpm = stored;
         store::save(context, profile);
-        return context.database.write(speaking_pace);
+        return speaking_pace(context.database);
     };
-    EXPECT_EQ(context.database.write(speaking_pace), 150);
+    EXPECT_EQ(speaking_pace(context.database), 150);
     EXPECT_EQ(pace_with(40), 150);
     EXPECT_EQ(pace_with(300), 300);
 

@@ -8,28 +8,31 @@
 namespace vellamor
 {
 
-std::vector<Word> timed_words(const TranscriptSegment& segment)
+std::vector<Word> spread_words(std::string_view text, const TimeRange& range)
 {
-    if (!segment.words.empty())
-        return segment.words;
-
-    const auto texts = text::split_white_space(segment.text);
+    const auto texts = text::split_white_space(text);
     std::size_t total = 0;
-    for (const std::string_view text : texts)
-        total += text::length(text) + 1;
-    const auto length = static_cast<double>(ranges::length({segment.start_ns, segment.end_ns}));
+    for (const std::string_view word : texts)
+        total += text::length(word) + 1;
+    const auto length = static_cast<double>(ranges::length(range));
     std::vector<Word> words;
     std::size_t passed = 0;
     const auto now = [&] {
-        return segment.start_ns +
+        return range.start_ns +
                static_cast<std::int64_t>(length * static_cast<double>(passed) / static_cast<double>(total));
     };
-    for (const std::string_view text : texts) {
+    for (const std::string_view word : texts) {
         const std::int64_t start = now();
-        passed += text::length(text) + 1;
-        words.push_back({std::string(text), start, now(), {}});
+        passed += text::length(word) + 1;
+        words.push_back({std::string(word), start, now(), {}});
     }
     return words;
+}
+
+std::vector<Word> timed_words(const TranscriptSegment& segment)
+{
+    return segment.words.empty() ? spread_words(segment.text, {segment.start_ns, segment.end_ns})
+                                 : segment.words;
 }
 
 std::vector<SpokenWord> words_in_piece(const std::vector<timeline::Stretch>& stretches,

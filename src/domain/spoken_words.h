@@ -12,6 +12,10 @@ struct SpokenWord {
     TimeRange piece;
 };
 
+// For a text of which only the whole's time is known. Each word takes its share by its length, together with
+// the pause behind it.
+std::vector<Word> spread_words(std::string_view text, const TimeRange& range);
+
 // A sentence that was corrected by hand has none: its text is spread over its time.
 std::vector<Word> timed_words(const TranscriptSegment& segment);
 

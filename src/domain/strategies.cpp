@@ -145,10 +145,13 @@ std::string fill_openalex_dates(std::string_view query, std::string_view from, s
     return filled;
 }
 
-std::string openalex_works_url(std::string_view base, std::string_view text, std::uint32_t page_size)
+std::string openalex_works_url(std::string_view base, std::string_view text, std::uint32_t page_size,
+                               std::uint32_t page)
 {
     const OpenAlexQuery query = parse_openalex_query(text);
     std::string url = fmt::format("{}/works?per-page={}", base, std::clamp(page_size, 1U, 50U));
+    if (page > 0)
+        url += fmt::format("&page={}", page + 1);
     for (const auto& [name, value] :
          {std::pair("search", query.search), {"filter", query.filter}, {"sort", query.sort}})
         if (value)

@@ -29,7 +29,8 @@ OpenAlexQuery parse_openalex_query(std::string_view query);
 std::string fill_openalex_dates(std::string_view query, std::string_view from, std::string_view to);
 
 // Asks for 1 to 50 works.
-std::string openalex_works_url(std::string_view base, std::string_view query, std::uint32_t page_size);
+std::string openalex_works_url(std::string_view base, std::string_view query, std::uint32_t page_size,
+                               std::uint32_t page = 0);
 
 // A term for a PubMed query, without what has a meaning there.
 std::string sanitize_term(std::string_view term);

@@ -1,8 +1,11 @@
 #include "domain/summaries.h"
 
+#include "core/store/members.h"
 #include "core/text.h"
 #include "domain/records/clips.h"
 #include "domain/records/transcripts.h"
+#include "domain/scripts.h"
+#include "domain/spanish/prose.h"
 
 namespace vellamor::store
 {
@@ -11,9 +14,11 @@ namespace
 {
 
 struct BlockText {
+    ScriptBlockKind kind{};
     std::string text;
+    std::optional<std::uint32_t> pause_ms;
 };
-RECORD(BlockText, text)
+RECORD(BlockText, kind, text, pause_ms)
 
 struct SceneText {
     std::vector<BlockText> blocks;
@@ -25,13 +30,11 @@ struct ScriptParts {
     std::string title;
     ScriptStatus status{};
     PieceKind kind{};
-    double estimated_seconds = 0;
-    std::uint32_t word_count = 0;
     std::optional<std::string> project_id;
     std::string updated_at;
     std::vector<SceneText> scenes;
 };
-RECORD(ScriptParts, id, title, status, kind, estimated_seconds, word_count, project_id, updated_at, scenes)
+RECORD(ScriptParts, id, title, status, kind, project_id, updated_at, scenes)
 
 struct SessionParts {
     std::string id;
@@ -65,21 +68,35 @@ struct Count {
 };
 RECORD(Count, id, count)
 
-std::vector<ScriptSummary> summarize(const std::vector<ScriptParts>& scripts)
+ScriptSummary summarize(const ScriptParts& script, std::uint16_t pace)
 {
+    std::size_t words = 0;
+    std::uint64_t pauses_ms = 0;
+    for (const SceneText& scene : script.scenes)
+        for (const BlockText& block : scene.blocks)
+            if (block.kind != ScriptBlockKind::NOTE) {
+                words += prose::words(block.text).size();
+                pauses_ms += block.pause_ms.value_or(0);
+            }
+    return {
+        .id = script.id,
+        .title = script.title,
+        .status = script.status,
+        .kind = script.kind,
+        .estimated_seconds = scripts::speaking_seconds(words, pauses_ms, pace),
+        .word_count = static_cast<std::uint32_t>(words),
+        .project_id = script.project_id,
+        .updated_at = script.updated_at,
+        .notes_only = std::ranges::none_of(script.scenes, is_spoken),
+    };
+}
+
+std::vector<ScriptSummary> summarize(AppContext& context, const std::vector<ScriptParts>& scripts)
+{
+    const std::uint16_t pace = scripts::speaking_pace(context.database);
     std::vector<ScriptSummary> summaries;
     for (const ScriptParts& script : scripts)
-        summaries.push_back({
-            .id = script.id,
-            .title = script.title,
-            .status = script.status,
-            .kind = script.kind,
-            .estimated_seconds = script.estimated_seconds,
-            .word_count = script.word_count,
-            .project_id = script.project_id,
-            .updated_at = script.updated_at,
-            .notes_only = std::ranges::none_of(script.scenes, is_spoken),
-        });
+        summaries.push_back(summarize(script, pace));
     return summaries;
 }
 
@@ -133,8 +150,15 @@ std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreList
     Listing listing = listing_of(kind, kind.body);
     listing.shown += " AND " + STANDS_FOR_ITSELF;
     const auto filter = args.filter();
-    return summarize(decode<ScriptParts>(
-        kind, list_rows<std::string>(context, listing, filter, filter ? ALL_ROWS : args.usual_limit())));
+    return summarize(
+        context, decode<ScriptParts>(kind, list_rows<std::string>(context, listing, filter,
+                                                                  filter ? ALL_ROWS : args.usual_limit())));
+}
+
+ScriptSummary script_summary(AppContext& context, const IdArg& args)
+{
+    return summarize(get_members<Script, ScriptParts>(context.database, args.id),
+                     scripts::speaking_pace(context.database));
 }
 
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args)
@@ -147,7 +171,7 @@ std::vector<SessionSummary> session_summaries(AppContext& context, const StoreLi
 
 std::vector<ScriptSummary> script_summaries_where(AppContext& context, std::string_view condition)
 {
-    return summarize(list_where<Script, ScriptParts>(context, condition));
+    return summarize(context, list_where<Script, ScriptParts>(context, condition));
 }
 
 std::vector<SessionSummary> session_summaries_where(AppContext& context, std::string_view condition)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/records/arguments.h"
 #include "core/store/store.h"
 #include "domain/records/summaries.h"
 
@@ -13,6 +14,8 @@ const std::string STANDS_FOR_ITSELF = fmt::format(
 
 // Of scripts that stand for themselves: the texts of publications are listed with those.
 std::vector<ScriptSummary> script_summaries(AppContext& context, const StoreListArgs& args);
+// Of any script.
+ScriptSummary script_summary(AppContext& context, const IdArg& args);
 std::vector<SessionSummary> session_summaries(AppContext& context, const StoreListArgs& args);
 
 // How many records of a kind name each other record in a column. A condition of SQL may leave some out.

@@ -18,15 +18,16 @@ std::vector<SourceRecord> OfficialServices::search(SourceProvider service, const
 }
 
 StrategyAnswer OfficialServices::ask(SourceProvider service, const std::string& query,
-                                     std::uint32_t max_results, const JobHandle& job)
+                                     std::uint32_t max_results, std::uint32_t page, const JobHandle& job)
 {
     constexpr std::uint32_t MOST_RESULTS = 100;
     const Patience patience = requests->patience(job);
     if (service == SourceProvider::OPENALEX)
-        return openalex::ask(*requests, query, max_results, patience);
+        return openalex::ask(*requests, query, max_results, page, patience);
     strategies::validate_query(query);
+    const std::uint32_t page_size = std::min(max_results, MOST_RESULTS);
     pubmed::Found found =
-        pubmed::search(*requests, text::trim(query), "", std::min(max_results, MOST_RESULTS), patience);
+        pubmed::search(*requests, text::trim(query), "", page_size, patience, page * page_size);
     return {.total = found.total,
             .translation = std::move(found.translation),
             .warnings = std::move(found.warnings),

@@ -15,7 +15,7 @@ public:
     std::vector<SourceRecord> search(SourceProvider service, const WorkSearch& search,
                                      const JobHandle& job) override;
     StrategyAnswer ask(SourceProvider service, const std::string& query, std::uint32_t max_results,
-                       const JobHandle& job) override;
+                       std::uint32_t page, const JobHandle& job) override;
     HeadingsAnswer headings(const std::string& term, std::uint32_t max_results,
                             const JobHandle& job) override;
     SourceRecord keep(Transaction& transaction, SourceRecord found) override;

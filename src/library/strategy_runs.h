@@ -19,9 +19,11 @@ struct StrategyRun {
     std::optional<std::string> last_sent;
     std::optional<std::string> last_translation;
     std::vector<std::string> warnings;
+    // Of a long list, which the next search asks for beside the first.
+    std::uint32_t next_page = 1;
 };
 RECORD(StrategyRun, strategy_id, failures, next_attempt_at, last_error, last_success_at, last_total,
-       last_sent, last_translation, warnings)
+       last_sent, last_translation, warnings, next_page)
 
 StrategyRun run_of(Queries& database, const std::string& strategy_id);
 

@@ -3,6 +3,8 @@
 #include "core/folder_usage.h"
 #include "core/text.h"
 #include "core/undisturbed_work.h"
+#include "domain/projects.h"
+#include "domain/sessions/only_in_light_copies.h"
 
 namespace vellamor::privacy
 {
@@ -64,6 +66,14 @@ StorageReport storage_report(AppContext& context)
             "Vellamor no cifra por sí mismo los datos en reposo: la protección depende del cifrado de disco "
             "de tu sistema operativo (FileVault, BitLocker, LUKS). Actívalo si el equipo sale del centro.",
     };
+    for (const Project& project : context.database.query<Project>("SELECT * FROM projects ORDER BY name, id"))
+        if (!is_within(project.root_dir, paths.root)) {
+            report.entries.push_back(
+                folder_entry("elsewhere", fmt::format("Proyecto «{}»", project.name), project.root_dir));
+            // Its disk is out.
+            if (!projects::is_own_folder(project.id, project.root_dir))
+                report.entries.back().size_bytes = -1;
+        }
     for (StorageEntry& entry : report.entries)
         entry.clearable = entry.id == "cache";
     return report;
@@ -82,8 +92,18 @@ CacheClearResult clear_cache(AppContext& context)
                      "Hay tareas en curso que pueden estar usando la caché. Espera a que terminen.")
                      .with_recovery(
                          "Consulta las tareas en la barra de estado y vuelve a intentarlo cuando acaben.")});
-    const FolderUsage removed = empty_folder(cache);
-    return {.freed_bytes = removed.bytes, .files_removed = removed.files};
+    // Nobody could make these copies again.
+    CacheClearResult result;
+    std::vector<std::filesystem::path> kept;
+    for (const auto& [id, title] : sessions::only_in_light_copies(context))
+        if (const auto copies = cache / "sesiones" / id; std::filesystem::exists(copies)) {
+            kept.push_back(copies);
+            result.kept.push_back(title);
+        }
+    const FolderUsage removed = empty_folder(cache, kept);
+    result.freed_bytes = removed.bytes;
+    result.files_removed = removed.files;
+    return result;
 }
 
 }

@@ -4,6 +4,7 @@
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/safety.h"
 #include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/spoken/shown_clip.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "domain/time_ranges.h"
 
@@ -31,10 +32,8 @@ constexpr std::string_view ADVICE[] = {"conviene", "recomienda", "puedes", "debe
 constexpr std::string_view SOURCES[] = {"segun",        "estudio",  "estudios",  "ensayo",
                                         "ensayos",      "guia",     "guias",     "evidencia",
                                         "metaanalisis", "revision", "publicado", "datos"};
-constexpr std::string_view HEDGES[] = {
-    "aproximadamente", "en torno a", "puede",         "podria",
-    "suele",           "en general", "en la mayoria", "intervalo de confianza",
-    "no esta claro",   "depende",    "limitaciones",  "todavia"};
+// Besides doubts.
+constexpr std::string_view CAREFUL[] = {"intervalo de confianza", "depende", "limitaciones", "todavia"};
 constexpr std::string_view ABSOLUTES[] = {
     "siempre",         "nunca",         "cura",          "curar",      "garantiza",
     "garantizado",     "milagro",       "milagroso",     "sin riesgo", "sin riesgos",
@@ -172,7 +171,9 @@ private:
         explain(sourced > 0, "menciona de dónde sale el dato");
         explain(absolute > 0, "usa expresiones absolutas que conviene revisar");
         explain(lacks_source, "da cifras sin indicar la fuente");
-        return to_score(45 + sourced + points(5, said, HEDGES, 15) - absolute - (lacks_source ? 8 : 0));
+        const double careful =
+            points(5, said, CAREFUL) + points(5, said, reserves::doubts(reserves::Doubt::MOSTLY));
+        return to_score(45 + sourced + std::min(careful, 15.0) - absolute - (lacks_source ? 8 : 0));
     }
 
     double narrative_autonomy()

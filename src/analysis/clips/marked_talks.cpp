@@ -3,7 +3,7 @@
 #include "analysis/speech/words.h"
 #include "core/files.h"
 #include "core/text.h"
-#include "domain/spanish/spoken/safety.h"
+#include "domain/spanish/spoken/left_out.h"
 
 #include <algorithm>
 

@@ -66,12 +66,13 @@ const Bench transcribing("cloud: an hour of speech, beside ffmpeg encoding it", 
                              .tracks = {{.id = "m",
                                          .kind = TrackKind::MICROPHONE,
                                          .segments = {{.file = "a", .end_ns = SECONDS * 1'000'000'000LL}}}}});
+    CloudPermission permission;
     compare(
         "transcribe",
         [&] {
             std::filesystem::remove_all(context.paths.cache_dir);
-            const auto report =
-                transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::CLOUD});
+            const auto report = transcribe_session(
+                context, {}, {.session_id = "s", .mode = TranscriptionMode::CLOUD}, permission);
             if (report.cloud->cache_hits > 0)
                 throw std::runtime_error("not everything was sent");
         },

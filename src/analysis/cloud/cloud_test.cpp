@@ -220,6 +220,21 @@ TEST_F(CloudTest, ACancelledRunEndsWhileTheServiceIsSilentAndLeavesNothing)
     EXPECT_EQ(call("analysis.transcript", R"({"session_id":"s"})"), Json());
 }
 
+// Somebody has just read that from now on all is transcribed on this computer.
+TEST_F(CloudTest, NoMoreSoundLeavesOnceThisComputerIsChosen)
+{
+    record(speak_tones(150, 0));
+    answer = [](const TestServer::Request&) { return Reply{.status = 0, .end = Reply::SILENT}; };
+    const Job job = start();
+    while (relay.requests().size() < 2)
+        std::this_thread::sleep_for(5ms);
+    answer = understand_tones;
+    call("analysis.transcription_mode_set", R"({"mode":"local"})");
+    const Job ended = wait_for_job(job.id, JobState::FAILED);
+    EXPECT_EQ(ended.error->code, ErrorCode::MODEL_MISSING) << ended.error->text();
+    EXPECT_EQ(relay.requests().size(), 2);
+}
+
 TEST_F(CloudTest, TheKeyIsSeenByNobodyButTheService)
 {
     std::ostringstream log;

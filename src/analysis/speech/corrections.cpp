@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "domain/spanish/spoken/corrections.h"
 #include "domain/spanish/spoken/spoken_text.h"
+#include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>
@@ -291,7 +292,7 @@ TranscriptSegment with_text(TranscriptSegment segment, std::string text)
     const auto settled = spoken::settled_words(segment);
     segment.settled.reset();
     segment.words = segment.words.empty()
-                        ? spoken::spread_words(text, {segment.start_ns, segment.end_ns})
+                        ? spread_words(text, {segment.start_ns, segment.end_ns})
                         : spoken::reword(segment.words, segment.heard.value_or(segment.words), text);
     segment.text = std::move(text);
     segment.edited = true;
@@ -324,7 +325,7 @@ void keep_correction(const TranscriptSegment& sentence, std::string text, Timeco
 {
     TranscriptSegment corrected = sentence;
     if (corrected.words.empty())
-        corrected.words = spoken::spread_words(sentence.text, {sentence.start_ns, sentence.end_ns});
+        corrected.words = spread_words(sentence.text, {sentence.start_ns, sentence.end_ns});
     corrected.heard = std::move(corrected.words);
     corrected.text = std::move(text);
     keep(corrected, anew);

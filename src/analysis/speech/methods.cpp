@@ -32,9 +32,12 @@ void register_speech_methods(AppContext& context, Router& router)
 
     router.add("analysis.status", analysis_status);
     router.add("analysis.transcription_mode", transcription_mode_status);
+    const auto permission = std::make_shared<CloudPermission>();
     router.add("analysis.transcription_mode_set",
-               [](AppContext& context, const TranscriptionModeSetArgs& args) {
+               [permission](AppContext& context, const TranscriptionModeSetArgs& args) {
                    set_transcription_mode(context, args.mode);
+                   if (args.mode == TranscriptionMode::LOCAL)
+                       permission->withdraw();
                    return transcription_mode_status(context);
                });
 
@@ -51,7 +54,10 @@ void register_speech_methods(AppContext& context, Router& router)
     router.add("analysis.import_talk", [](AppContext& context, const ImportTalkArgs& args) {
         return import_talk(context, args, context.closing);
     });
-    context.jobs.add(TRANSCRIBE, transcribe_session);
+    context.jobs.add(TRANSCRIBE,
+                     [permission](AppContext& context, const JobHandle& job, const TranscribeArgs& args) {
+                         return transcribe_session(context, job, args, *permission);
+                     });
     router.add("analysis.transcribe_start", [](AppContext& context, const TranscribeArgs& args) {
         return context.jobs.enqueue(TRANSCRIBE,
                                     sessions::job_for(context, args.session_id, "Transcribir: {}"), args);

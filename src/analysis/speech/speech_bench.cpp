@@ -33,9 +33,13 @@ const Bench transcribing("transcription: five minutes, beside the speech program
                                  .tracks = {{.id = "m",
                                              .kind = TrackKind::MICROPHONE,
                                              .segments = {{.file = "a", .end_ns = 300'000'000'000}}}}});
+    CloudPermission permission;
     compare(
         "transcribe",
-        [&] { transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::LOCAL}); },
+        [&] {
+            transcribe_session(context, {}, {.session_id = "s", .mode = TranscriptionMode::LOCAL},
+                               permission);
+        },
         [&] {
             run(find_tool("vellamor-asr").value(),
                 {"transcribe", "--model", model, "--wav", sound, "--language", "es"});

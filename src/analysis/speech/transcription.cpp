@@ -182,8 +182,22 @@ std::vector<std::int64_t> good_takes(const RecordingSession& session)
     return moments;
 }
 
+// `job` ends with either of the two.
+template <typename Work>
+auto while_permitted(const JobHandle& job, const std::stop_token& permission, const Work& work)
+{
+    std::stop_source end;
+    const auto stop = [&] { end.request_stop(); };
+    const std::stop_callback on_cancel(job.token, stop);
+    const std::stop_callback on_withdrawal(permission, stop);
+    return work(
+        JobHandle(end.get_token(), job.id, [&](std::optional<double> fraction, const std::string& step) {
+            job.progress(fraction, step);
+        }));
+}
+
 TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const TranscribeArgs& args,
-                               const TranscriptionEngine& engine)
+                               const TranscriptionEngine& engine, const std::stop_token& permission)
 {
     const auto session = store::get<RecordingSession>(context, args.session_id);
     engine.require_ready(context, args.model_id, job);
@@ -194,17 +208,18 @@ TranscriptionReport transcribe(AppContext& context, const JobHandle& job, const 
     Vocabulary vocabulary = load_vocabulary(context);
     std::ranges::move(script_terms(context, session), std::back_inserter(vocabulary.terms));
     const std::string_view language = text::trim(args.language ? std::string_view(*args.language) : "");
-    Transcription heard =
-        engine.transcribe(context,
-                          {.wav = wav,
-                           .recorded = sessions::recorded_ranges(track),
-                           .language = std::string(language.empty() ? "es" : language),
-                           .terms = std::move(vocabulary.terms),
-                           .replacements = std::move(vocabulary.replacements),
-                           .model_id = args.model_id,
-                           .good_takes = args.only_good_takes.value_or(false) ? good_takes(session)
-                                                                              : std::vector<std::int64_t>()},
-                          job.stretch(0.1, 0.98));
+    const TranscriptionRequest request = {.wav = wav,
+                                          .recorded = sessions::recorded_ranges(track),
+                                          .language = std::string(language.empty() ? "es" : language),
+                                          .terms = std::move(vocabulary.terms),
+                                          .replacements = std::move(vocabulary.replacements),
+                                          .model_id = args.model_id,
+                                          .good_takes = args.only_good_takes.value_or(false)
+                                                            ? good_takes(session)
+                                                            : std::vector<std::int64_t>()};
+    Transcription heard = while_permitted(job.stretch(0.1, 0.98), permission, [&](const JobHandle& hearing) {
+        return engine.transcribe(context, request, hearing);
+    });
     job.progress(0.99, "Ajustando los tiempos de las palabras");
     place_words(heard.words, wav, track);
     job.check_cancelled();
@@ -253,14 +268,37 @@ std::filesystem::path sound_of(AppContext& context, const RecordingSession& sess
     return sound->wav(session.id, track.id, job);
 }
 
-TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job, const TranscribeArgs& args)
+std::stop_token CloudPermission::current()
 {
+    const std::lock_guard lock(mutex);
+    return source.get_token();
+}
+
+void CloudPermission::withdraw()
+{
+    std::stop_source withdrawn;
+    {
+        const std::lock_guard lock(mutex);
+        std::swap(withdrawn, source);
+    }
+    withdrawn.request_stop();
+}
+
+TranscriptionReport transcribe_session(AppContext& context, const JobHandle& job, const TranscribeArgs& args,
+                                       CloudPermission& permission)
+{
+    // Before the choice is read, so that none is missed in between.
+    const std::stop_token permitted = permission.current();
     const TranscriptionMode mode = mode_of(context, args);
+    const bool is_chosen_here = args.mode || mode == TranscriptionMode::LOCAL;
     try {
-        return transcribe(context, job, args, engine_for(mode));
+        return transcribe(context, job, args, engine_for(mode),
+                          is_chosen_here ? std::stop_token() : permitted);
     } catch (const AppError& failure) {
         if (mode == TranscriptionMode::LOCAL)
             throw;
+        if (!is_chosen_here && permitted.stop_requested() && !job.is_cancelled())
+            return transcribe_session(context, job, args, permission);
         throw with_local_advice(context, failure);
     }
 }

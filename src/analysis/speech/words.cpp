@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "domain/spanish/spoken/spoken_text.h"
+#include "domain/spoken_words.h"
 
 #include <algorithm>
 #include <map>
@@ -59,21 +60,6 @@ TranscriptSegment to_segment(std::vector<Word> words)
             .speaker = {}};
 }
 
-// For a segment of which only the whole is known.
-std::vector<Word> spread_evenly(const AsrSegment& segment)
-{
-    const auto texts = text::split_white_space(segment.text);
-    const auto count = static_cast<std::int64_t>(texts.size());
-    const std::int64_t length = std::max<std::int64_t>(segment.t1_ms - segment.t0_ms, 1) * MILLISECOND;
-    std::vector<Word> words;
-    for (std::int64_t index = 0; index < count; ++index)
-        words.push_back({.text = std::string(texts[index]),
-                         .start_ns = segment.t0_ms * MILLISECOND + length * index / count,
-                         .end_ns = segment.t0_ms * MILLISECOND + length * (index + 1) / count,
-                         .confidence = {}});
-    return words;
-}
-
 }
 
 std::vector<Word> to_words(const std::vector<AsrSegment>& segments)
@@ -83,7 +69,9 @@ std::vector<Word> to_words(const std::vector<AsrSegment>& segments)
     for (const AsrSegment& segment : segments) {
         const std::int64_t end = std::max(segment.t0_ms, segment.t1_ms);
         if (segment.words.empty())
-            std::ranges::move(spread_evenly(segment), std::back_inserter(words));
+            std::ranges::move(spread_words(segment.text, {segment.t0_ms * MILLISECOND,
+                                                          std::max(end, segment.t0_ms + 1) * MILLISECOND}),
+                              std::back_inserter(words));
         for (const AsrWord& heard : segment.words) {
             Word word{.text = std::string(text::trim(heard.text)),
                       .start_ns = std::clamp(heard.t0_ms, segment.t0_ms, end) * MILLISECOND,

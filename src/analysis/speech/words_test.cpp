@@ -37,7 +37,7 @@ TEST(SpokenWords, AreOrderedAndStayInTheirSegments)
         {.t0_ms = 3000, .t1_ms = 6000, .text = " uno dos tres "},
     };
     const auto words = to_words(segments);
-    EXPECT_EQ(told(words), "Hola, 1000-1500 señora. 1500-2000 uno 3000-4000 dos 4000-5000 tres 5000-6000");
+    EXPECT_EQ(told(words), "Hola, 1000-1500 señora. 1500-2000 uno 3000-3923 dos 3923-4846 tres 4846-6000");
     EXPECT_EQ(words[0].confidence, 1);
     EXPECT_FALSE(words[2].confidence);
 }

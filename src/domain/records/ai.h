@@ -110,8 +110,10 @@ struct ProviderEntry {
     std::map<std::string, std::string> task_models;
     std::string host;
     bool loopback = false;
+    // The service has rejected the key that is stored now.
+    bool key_refused = false;
 };
-RECORD(ProviderEntry, config, capabilities, task_models, host, loopback)
+RECORD(ProviderEntry, config, capabilities, task_models, host, loopback, key_refused)
 
 struct ProviderDefaults {
     AiProviderKind kind{};

@@ -23,14 +23,16 @@ struct BackupProject {
 };
 RECORD(BackupProject, id, name, original_root, folder)
 
-// A folder that a full backup should have held, and that wasn't there when it was made, as on a disk that was
-// unplugged.
+// A folder that a full backup should have held whole, and that wasn't there when it was made, as on a disk
+// that was unplugged, or lacked something.
 struct MissingMedia {
     std::string project;
     std::string path;
     std::vector<std::string> recordings;
+    // Where the folder was there: how many of its recording's files weren't.
+    std::uint32_t files = 0;
 };
-RECORD(MissingMedia, project, path, recordings)
+RECORD(MissingMedia, project, path, recordings, DEFAULTED(files))
 
 // The file manifest.json of a backup: everything that its folder must hold.
 struct BackupManifest {

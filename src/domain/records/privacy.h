@@ -108,8 +108,10 @@ RECORD(StorageReport, data_dir, entries, free_bytes, encryption_note)
 struct CacheClearResult {
     std::int64_t freed_bytes = 0;
     std::int64_t files_removed = 0;
+    // Recordings of which nothing else is left than what lies there.
+    std::vector<std::string> kept;
 };
-RECORD(CacheClearResult, freed_bytes, files_removed)
+RECORD(CacheClearResult, freed_bytes, files_removed, kept)
 
 struct DiagnosticsReport {
     std::string text;

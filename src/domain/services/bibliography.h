@@ -27,7 +27,7 @@ struct StrategyAnswer {
     // PubMed says how it has read the query, and what it has left out.
     std::optional<std::string> translation;
     std::vector<std::string> warnings;
-    // The first ones.
+    // Those of the page that was asked for.
     std::vector<SourceRecord> works;
 };
 
@@ -52,9 +52,10 @@ public:
                                              const JobHandle& job = {}) = 0;
 
     // Runs the query of a search strategy (domain/strategies.h) at PubMed or OpenAlex, and brings as many of
-    // the works, the newest first; with none, only the total is asked for.
+    // the works, the newest first; with none, only the total is asked for. Of a long list, the page with that
+    // number.
     virtual StrategyAnswer ask(SourceProvider service, const std::string& query, std::uint32_t max_results,
-                               const JobHandle& job = {}) = 0;
+                               std::uint32_t page = 0, const JobHandle& job = {}) = 0;
 
     // Descriptors of the MeSH thesaurus.
     virtual HeadingsAnswer headings(const std::string& term, std::uint32_t max_results,

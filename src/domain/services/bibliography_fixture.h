@@ -15,7 +15,8 @@ public:
         return ask_for(search.query).works;
     }
 
-    StrategyAnswer ask(SourceProvider, const std::string& query, std::uint32_t, const JobHandle&) override
+    StrategyAnswer ask(SourceProvider, const std::string& query, std::uint32_t, std::uint32_t,
+                       const JobHandle&) override
     {
         return ask_for(query);
     }

@@ -241,18 +241,19 @@ Literature::Reply Literature::pubmed(std::string_view path, const Parameters& pa
         return json(object{{"esearchresult", object{{"ERROR", "Invalid query"}}}});
     array ids;
     std::size_t count = 0;
+    const auto first = text::to_number<std::size_t>(parameter("retstart")).value_or(0);
     const auto most = text::to_number<std::size_t>(parameter("retmax")).value_or(20);
     // What was added first matches best.
     std::vector<MadeUpWork> found = found_by(parameter("term"));
     if (parameter("sort") != "relevance")
         std::ranges::reverse(found);
     for (const MadeUpWork& work : found)
-        if (!work.pmid.empty() && ++count <= most)
+        if (!work.pmid.empty() && ++count > first && count <= first + most)
             ids.emplace_back(work.pmid);
     return json(object{{"header", object{{"type", "esearch"}, {"version", "0.3"}}},
                        {"esearchresult", object{{"count", std::to_string(count)},
                                                 {"retmax", std::to_string(ids.size())},
-                                                {"retstart", "0"},
+                                                {"retstart", std::to_string(first)},
                                                 {"idlist", ids},
                                                 {"querytranslation", parameter("term")}}}});
 }

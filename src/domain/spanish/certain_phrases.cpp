@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/reserves.h"
 
 #include <algorithm>
 #include <optional>
@@ -14,54 +15,11 @@ namespace
 
 using Phrases = std::span<const std::string_view>;
 
-constexpr std::string_view HEDGES[] = {"puede",
-                                       "pueden",
-                                       "podría",
-                                       "podrían",
-                                       "sugiere",
-                                       "sugieren",
-                                       "parece",
-                                       "parecen",
-                                       "probablemente",
-                                       "posiblemente",
-                                       "en algunos casos",
-                                       "en algunos pacientes",
-                                       "no está demostrado",
-                                       "no está claro",
-                                       "se asocia",
-                                       "se asocian",
-                                       "asociación",
-                                       "todavía no",
-                                       "aún no",
-                                       "evidencia limitada",
-                                       "estudios observacionales",
-                                       "de media",
-                                       "aproximadamente",
-                                       "en torno a",
-                                       "tiende",
-                                       "tienden",
-                                       "quizá",
-                                       "quizás",
-                                       "hasta donde sabemos"};
-constexpr std::string_view CONDITIONS[] = {"si",
-                                           "siempre que",
-                                           "salvo",
-                                           "excepto",
-                                           "a menos que",
-                                           "en pacientes con",
-                                           "en personas con",
-                                           "en mayores de",
-                                           "en menores de",
-                                           "solo en",
-                                           "únicamente en",
-                                           "cuando",
-                                           "bajo supervisión",
-                                           "con indicación",
-                                           "en adultos",
-                                           "en niños",
-                                           "en embarazadas",
-                                           "tras",
-                                           "durante"};
+// Of whom it is so, and under whose eyes.
+constexpr std::string_view LIMITS[] = {
+    "en pacientes con", "en personas con",  "en mayores de", "en menores de",
+    "bajo supervision", "con indicacion",   "en adultos",    "en niños",
+    "en embarazadas",   "en algunos casos", "tras",          "durante"};
 // "Casi todos" and "todas las noches" promise nothing.
 constexpr std::string_view NOT_ABSOLUTE[] = {
     "de siempre",        "para siempre",      "siempre más o menos", "casi todos",        "casi todas",
@@ -98,7 +56,8 @@ std::vector<std::string> certain_phrases(std::string_view text, Phrases phrases)
     const auto is_reserved = [&](const prose::Place& place) {
         if (!reserves) {
             reserves.emplace();
-            for (const Phrases known : {Phrases(HEDGES), Phrases(CONDITIONS), Phrases(NOT_ABSOLUTE)})
+            for (const Phrases known : {reserves::doubts(reserves::Doubt::MOSTLY), reserves::CONDITIONS,
+                                        Phrases(LIMITS), Phrases(NOT_ABSOLUTE)})
                 for (const std::string_view phrase : known)
                     std::ranges::copy(search.find(phrase), std::back_inserter(*reserves));
         }

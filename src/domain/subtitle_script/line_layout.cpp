@@ -1,9 +1,9 @@
 #include "domain/subtitle_script/line_layout.h"
 
 #include "core/text.h"
+#include "domain/spanish/spoken/pauses.h"
 
 #include <algorithm>
-#include <set>
 
 namespace vellamor::subtitle_script
 {
@@ -37,7 +37,7 @@ std::optional<Lines> two_lines(const std::vector<std::string_view>& words, std::
         if (std::max(first, second) > static_cast<std::ptrdiff_t>(longest))
             continue;
         const std::ptrdiff_t score = std::max(first, second) - std::min(first, second) +
-                                     (is_weak_word(words[split - 1]) ? 12 : 0) -
+                                     (spoken::leads_on(words[split - 1]) ? 12 : 0) -
                                      (ends_with_pause(lines[0]) ? 6 : 0);
         if (!best || score < best_score) {
             best = std::move(lines);
@@ -67,15 +67,6 @@ Lines with_broken_words(const std::vector<std::string_view>& words, std::size_t 
     return lines;
 }
 
-}
-
-bool is_weak_word(std::string_view word)
-{
-    static const std::set<std::string, std::less<>> weak = {
-        "a",  "al",  "ante", "con", "de",   "del",  "desde", "e",   "el", "en",  "la", "las",
-        "lo", "los", "mi",   "ni",  "o",    "para", "por",   "que", "se", "sin", "su", "sus",
-        "tu", "u",   "un",   "una", "unas", "unos", "y",     "no",  "es", "más", "muy"};
-    return weak.contains(text::lower(text::join(text::words(word), "")));
 }
 
 std::optional<Lines> layout_lines(const std::vector<std::string_view>& words, std::size_t longest,

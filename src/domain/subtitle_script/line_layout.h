@@ -11,9 +11,6 @@ namespace vellamor::subtitle_script
 
 using Lines = std::vector<std::string>;
 
-// "de", "que", "muy": neither a line nor a subtitle should end with one.
-bool is_weak_word(std::string_view word);
-
 // Nothing when the words don't fit. Two lines become about equally long.
 std::optional<Lines> layout_lines(const std::vector<std::string_view>& words, std::size_t longest,
                                   std::size_t most);

@@ -68,25 +68,31 @@ protected:
 
 TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
 {
-    const auto questions = call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})");
+    const auto questions = call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions;
     ASSERT_EQ(questions.size(), 9);
-    EXPECT_EQ(questions[0].support, QuestionSupport::BACKED);
+    EXPECT_EQ(questions[0].support, QuestionSupport::CITED);
     EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
     EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
     EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
     EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
 
-    // One that was linked to a claim in the review counts, though the block doesn't cite it.
-    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "Protege el riñón."};
-    for (const auto& [relation, support] :
-         {std::pair(EvidenceRelation::CONTEXT, QuestionSupport::UNSUPPORTED),
-          {EvidenceRelation::SUPPORTS, QuestionSupport::BACKED}}) {
+    // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
+    // same is true once somebody has confirmed it.
+    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "protege el riñón."};
+    for (const auto& [relation, status, support] :
+         {std::tuple(EvidenceRelation::CONTEXT, ReviewStatus::REVISAR, QuestionSupport::UNSUPPORTED),
+          {EvidenceRelation::SUPPORTS, ReviewStatus::REVISAR, QuestionSupport::CITED},
+          {EvidenceRelation::SUPPORTS, ReviewStatus::VERIFICADO, QuestionSupport::BACKED}}) {
         claim.links = {{.source_id = "buena", .relation = relation}};
+        claim.status = status;
         store::save(context, claim);
-        EXPECT_EQ(call<std::vector<HardQuestion>>("editorial.hard_questions", R"({"id": "g"})")[2].support,
+        EXPECT_EQ(call<PreparedQuestions>("editorial.hard_questions", R"({"id": "g"})").questions[2].support,
                   support);
     }
+
+    claim.text = "Protege el riñón.";
+    store::save(context, claim);
 
     // What rests on a retracted work is named, sentence by sentence where they are known.
     const auto lost = [&] {
@@ -118,6 +124,16 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
         {"Gracias, ¿y en niños?", CommentKind::GENERAL_QUESTION},
         {"Gracias, muy útil", CommentKind::THANKS},
         {"Contengo la risa", CommentKind::OTHER},
+        {"En la farmacia me han vendido uno genérico, ¿es igual?", CommentKind::GENERAL_QUESTION},
+        {"¿Vale el comprado por internet?", CommentKind::GENERAL_QUESTION},
+        {"¿A los jubilados os pagan la receta?", CommentKind::GENERAL_QUESTION},
+        {"Me siento idiota por preguntarlo, pero ¿se toma con agua?", CommentKind::GENERAL_QUESTION},
+        {"¿El veneno de avispa da alergia?", CommentKind::GENERAL_QUESTION},
+        {"¿Las farmacéuticas pueden poner vacunas?", CommentKind::GENERAL_QUESTION},
+        {"Vendidos!!!", CommentKind::HOSTILE},
+        {"Eres un vendido", CommentKind::HOSTILE},
+        {"¿Cuánto te pagan los laboratorios?", CommentKind::HOSTILE},
+        {"Las vacunas son veneno", CommentKind::MISINFORMATION},
     };
     for (const auto& [comment, kind] : cases)
         EXPECT_EQ(classify_comment(comment), kind) << comment;
@@ -133,6 +149,23 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
               "aclaro.");
     EXPECT_THROW(call("editorial.comment_reply", R"({"comment": " "})"), AppError);
+
+    // What nobody has reviewed isn't called checked.
+    const auto says_checked = [&] {
+        return call<CommentReply>("editorial.comment_reply",
+                                  R"({"comment": "Es un negocio", "script_id": "g"})")
+                   .reply.find("comprobado") != std::string::npos;
+    };
+    EXPECT_FALSE(says_checked());
+    ContentPiece piece = {.id = "p",
+                          .project_id = projects::default_project(context).id,
+                          .review_status = ReviewStatus::REVISAR,
+                          .script_id = "g"};
+    store::save(context, piece);
+    EXPECT_FALSE(says_checked());
+    piece.review_status = ReviewStatus::VERIFICADO;
+    store::save(context, piece);
+    EXPECT_TRUE(says_checked());
 }
 
 TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)

@@ -25,21 +25,22 @@ struct EditorialCommentReplyArgs {
 };
 RECORD(EditorialCommentReplyArgs, comment, script_id)
 
-std::vector<HardQuestion> ask_about(AppContext& context, const IdArg& args)
+PreparedQuestions ask_about(AppContext& context, const IdArg& args)
 {
     const Script script = with_linked_sources(context, store::get<Script>(context, args.id));
-    return hard_questions(script, cited_sources(context, script), !script_conflicts(context, script).empty());
+    return hard_questions(script, store::list_by<Claim>(context, "script_id", script.id),
+                          cited_sources(context, script), !script_conflicts(context, script).empty());
 }
 
 CommentReply reply(AppContext& context, const EditorialCommentReplyArgs& args)
 {
     if (text::trim(args.comment).empty())
         throw AppError::invalid_input("Pega el comentario al que quieres responder.");
-    std::optional<std::vector<SourceRecord>> sources;
-    if (args.script_id)
-        sources = cited_sources(context,
-                                with_linked_sources(context, store::get<Script>(context, *args.script_id)));
-    return rule_reply(args.comment, sources, profiles::current(context.database).voice.grammatical_person);
+    const auto person = profiles::current(context.database).voice.grammatical_person;
+    if (!args.script_id)
+        return rule_reply(args.comment, std::nullopt, person);
+    const Script script = with_linked_sources(context, store::get<Script>(context, *args.script_id));
+    return rule_reply(args.comment, cited_sources(context, script), person, is_reviewed(context, script));
 }
 
 std::vector<Capability> capabilities()

@@ -385,7 +385,7 @@ ScriptQuestions judge_questions(const QuestionsOut& answer, const Asked& asked, 
         if (tells_new_figures(question, asked))
             question.references.clear();
         if (!question.references.empty()) {
-            question.support = QuestionSupport::BACKED;
+            question.support = QuestionSupport::CITED;
             question.source_ids = asks.source_ids;
         }
         result.questions.push_back(std::move(question));

@@ -42,13 +42,14 @@ std::string excerpt(std::string_view sentence)
     return start.size() == sentence.size() ? std::string(sentence) : fmt::format("{}…", text::trim(start));
 }
 
-// What the question of one sentence has in common with the next: the sources of its block.
-HardQuestion about(const ScriptBlock& block, const std::string& sentence,
+HardQuestion about(const ScriptBlock& block, const std::string& sentence, const std::vector<Claim>& claims,
                    const std::vector<SourceRecord>& sources)
 {
     HardQuestion question{
         .support = QuestionSupport::UNSUPPORTED, .about_sentence = sentence, .block_id = block.id};
-    for (const std::string& id : block.source_ids) {
+    const auto confirmed = confirmed_sources(claims, block, sentence);
+    // Of the others, nobody knows which sentence of the block they are about.
+    for (const std::string& id : confirmed.empty() ? block.source_ids : confirmed) {
         const auto source = std::ranges::find(sources, id, &SourceRecord::id);
         if (source != sources.end() && is_withdrawn(*source))
             continue;
@@ -59,23 +60,33 @@ HardQuestion about(const ScriptBlock& block, const std::string& sentence,
     if (question.references.empty())
         question.source_ids.clear();
     else
-        question.support = QuestionSupport::BACKED;
+        question.support = confirmed.empty() ? QuestionSupport::CITED : QuestionSupport::BACKED;
     return question;
 }
 
-void ask_about(std::vector<HardQuestion>& questions, const ScriptBlock& block, const std::string& sentence,
-               const std::vector<SourceRecord>& sources)
+std::string_view guidance_for(QuestionSupport support)
 {
-    HardQuestion question = about(block, sentence, sources);
+    switch (support) {
+    case QuestionSupport::BACKED:
+        return "Cita la fuente enlazada, di qué tipo de estudio es y a qué población se refiere. Si solo has "
+               "leído el resumen, dilo.";
+    case QuestionSupport::CITED:
+        return "Nadie ha confirmado todavía que la fuente enlazada diga esto: compruébalo antes de citarla.";
+    case QuestionSupport::HYPOTHETICAL:
+    case QuestionSupport::UNSUPPORTED:
+        break;
+    }
+    return "Esta afirmación no tiene fuente enlazada. Enlaza una fuente verificada o reformúlala como "
+           "opinión "
+           "antes de grabar.";
+}
+
+void ask_about(std::vector<HardQuestion>& questions, HardQuestion question)
+{
+    const std::string sentence = *question.about_sentence;
     question.persona = QuestionPersona::CRITIC;
     question.question = fmt::format("¿En qué estudio te basas para decir «{}»?", excerpt(sentence));
-    question.answer_guidance = question.support == QuestionSupport::BACKED
-                                   ? "Cita la fuente enlazada, di qué tipo de estudio es y a qué población "
-                                     "se refiere. Si solo has leído "
-                                     "el resumen, dilo."
-                                   : "Esta afirmación no tiene fuente enlazada. Enlaza una fuente verificada "
-                                     "o reformúlala como opinión "
-                                     "antes de grabar.";
+    question.answer_guidance = guidance_for(question.support);
     questions.push_back(question);
     if (!tells_difference(sentence))
         return;
@@ -91,11 +102,11 @@ void ask_about(std::vector<HardQuestion>& questions, const ScriptBlock& block, c
 
 }
 
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<SourceRecord>& sources,
-                                         bool has_declared_conflict)
+PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                 const std::vector<SourceRecord>& sources, bool has_declared_conflict)
 {
-    std::vector<HardQuestion> questions;
-    std::size_t claims = 0;
+    PreparedQuestions prepared;
+    std::vector<HardQuestion>& questions = prepared.questions;
     bool tells_limits = false;
     for (const Scene& scene : script.scenes)
         for (const ScriptBlock& block : scene.blocks) {
@@ -105,9 +116,13 @@ std::vector<HardQuestion> hard_questions(const Script& script, const std::vector
             if (block.kind == ScriptBlockKind::NOTE)
                 continue;
             for (const prose::Sentence& sentence : prose::sentences(block.text))
-                if (claims < MOST_CLAIMS && is_claim(sentence.text)) {
-                    ask_about(questions, block, sentence.text, sources);
-                    ++claims;
+                if (!is_claim(sentence.text)) {
+                    continue;
+                } else if (prepared.asked_claims == MOST_CLAIMS) {
+                    ++prepared.other_claims;
+                } else {
+                    ask_about(questions, about(block, sentence.text, claims, sources));
+                    ++prepared.asked_claims;
                 }
         }
 
@@ -144,7 +159,7 @@ std::vector<HardQuestion> hard_questions(const Script& script, const std::vector
               "pieza."
             : "No hay declaraciones de conflicto de intereses que coincidan con este guion. Si existe alguna "
               "relación, regístrala en Perfil.");
-    return questions;
+    return prepared;
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/records/claims.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sources.h"
 
@@ -8,8 +9,9 @@ namespace vellamor::editorial
 
 // Who asks.
 CHOICE(QuestionPersona, PATIENT, CRITIC, COLLEAGUE, JOURNALIST, SCIENTIFIC_COMMITTEE)
-// What the script has to answer with. General questions are hypothetical.
-CHOICE(QuestionSupport, BACKED, HYPOTHETICAL, UNSUPPORTED)
+// What the script has to answer with. A source backs a sentence once somebody has confirmed that it says so,
+// and is only cited until then. General questions are hypothetical.
+CHOICE(QuestionSupport, BACKED, CITED, HYPOTHETICAL, UNSUPPORTED)
 
 // What a piece may be asked once it is public, and how to answer: never the answer itself.
 struct HardQuestion {
@@ -27,8 +29,17 @@ struct HardQuestion {
 RECORD(HardQuestion, persona, question, support, about_sentence, block_id, source_ids, references,
        answer_guidance, origin)
 
-// About the script's own assertions first, then what everybody is asked. The sources are those that it cites.
-std::vector<HardQuestion> hard_questions(const Script& script, const std::vector<SourceRecord>& sources,
-                                         bool has_declared_conflict);
+// About the script's own claims first, then what everybody is asked. Nobody prepares for a question to each
+// sentence of a long script: it is told how many claims are asked about, and how many more there are.
+struct PreparedQuestions {
+    std::vector<HardQuestion> questions;
+    std::uint32_t asked_claims = 0;
+    std::uint32_t other_claims = 0;
+};
+RECORD(PreparedQuestions, questions, asked_claims, other_claims)
+
+// The sources are those that it cites.
+PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
+                                 const std::vector<SourceRecord>& sources, bool has_declared_conflict);
 
 }

@@ -13,11 +13,24 @@ namespace vellamor::editorial
 namespace
 {
 
-constexpr std::string_view HOSTILE_PHRASES[] = {
-    "vendido",     "vendida",      "vendidos",      "vendidas", "asesino", "asesinos",
-    "mentiroso",   "mentirosa",    "mentirosos",    "idiota",   "idiotas", "imbécil",
-    "imbéciles",   "farsante",     "farsantes",     "payaso",   "payasos", "estafador",
-    "estafadores", "comprado por", "comprados por", "os pagan"};
+constexpr std::string_view INSULTS[] = {
+    "asesino", "asesina", "asesinos",  "mentiroso",  "mentirosa",   "mentirosos",   "mentirosas",
+    "idiota",  "idiotas", "imbécil",   "imbéciles",  "farsante",    "farsantes",    "payaso",
+    "payasa",  "payasos", "estafador", "estafadora", "estafadores", "sinvergüenza", "sinvergüenzas"};
+// Whoever says so speaks of himself or of somebody else.
+constexpr std::string_view OWN_INSULTS[] = {"soy",     "siento",   "sentí",      "fui",     "quedé",
+                                            "llamó",   "llamaron", "llamaban",   "parezco", "sentía",
+                                            "mi jefe", "mi ex",    "de hospital"};
+// Much is sold and bought in a pharmacy. These are what people are called whom somebody has bought.
+constexpr std::string_view BOUGHT[] = {
+    "un vendido",     "una vendida",     "unos vendidos",   "unas vendidas",   "menudo vendido",
+    "menuda vendida", "estás vendido",   "estás vendida",   "estáis vendidos", "eres vendido",
+    "sois vendidos",  "cuánto te pagan", "cuánto os pagan", "quién te paga",   "quién os paga"};
+constexpr std::string_view SOLD[] = {"vendido",   "vendida",   "vendidos", "vendidas", "comprado", "comprada",
+                                     "comprados", "compradas", "os pagan", "te pagan", "te paga",  "os paga"};
+constexpr std::string_view BUYERS[] = {"las farmacéuticas", "los laboratorios", "la industria",
+                                       "las farmas",        "el lobby",         "las multinacionales",
+                                       "por mentir",        "por decir",        "por engañar"};
 constexpr std::string_view PERSONAL_CASE_PHRASES[] = {
     "me duele",          "tengo",        "mi madre",        "mi padre",     "mi hijo",
     "mi hija",           "mi marido",    "mi mujer",        "mi abuelo",    "mi abuela",
@@ -28,24 +41,64 @@ constexpr std::string_view PERSONAL_CASE_PHRASES[] = {
 constexpr std::string_view RELATIVES[] = {
     "bebé",  "niño", "niña", "hermano", "hermana", "suegro", "suegra", "pareja", "novio", "novia", "nieto",
     "nieta", "tío",  "tía",  "amigo",   "amiga",   "peque",  "primo",  "prima",  "abu",   "marido"};
-constexpr std::string_view OWN_STATE[] = {
-    "estoy",        "llevo",        "padezco",       "sufro",         "noto",         "peso",
-    "soy alérgica", "soy alérgico", "soy diabética", "soy diabético", "soy asmática", "soy asmático",
-    "me la pongo",  "me lo pongo",  "me pongo",      "me la tomo",    "me lo tomo",   "me tomo",
-    "me vacuno",    "me opero",     "me operan",     "me ha salido",  "me sale",      "me salen",
-    "me duelen",    "me pica",      "me han",        "me pasa",       "a mí me"};
+constexpr std::string_view OWN_STATE[] = {"estoy",
+                                          "llevo",
+                                          "padezco",
+                                          "sufro",
+                                          "noto",
+                                          "peso",
+                                          "soy alérgica",
+                                          "soy alérgico",
+                                          "soy diabética",
+                                          "soy diabético",
+                                          "soy asmática",
+                                          "soy asmático",
+                                          "me la pongo",
+                                          "me lo pongo",
+                                          "me pongo",
+                                          "me la tomo",
+                                          "me lo tomo",
+                                          "me tomo",
+                                          "me vacuno",
+                                          "me opero",
+                                          "me operan",
+                                          "me ha salido",
+                                          "me ha dado",
+                                          "me sale",
+                                          "me salen",
+                                          "me duelen",
+                                          "me pica",
+                                          "me han dicho",
+                                          "me han puesto",
+                                          "me han quitado",
+                                          "me han operado",
+                                          "me han dado",
+                                          "me han mandado",
+                                          "me han subido",
+                                          "me han bajado",
+                                          "me han salido",
+                                          "me han hecho",
+                                          "me han cambiado",
+                                          "me han visto",
+                                          "me han encontrado",
+                                          "me han detectado",
+                                          "me pasa",
+                                          "a mí me"};
 // "Tengo una duda" tells nothing of anybody's health.
-constexpr std::string_view ONLY_ASKING[] = {"tengo una duda",   "tengo una pregunta",
-                                            "tengo curiosidad", "estoy de acuerdo",
-                                            "estoy viendo",     "llevo tiempo siguiéndote"};
+constexpr std::string_view ONLY_ASKING[] = {
+    "tengo una duda",           "tengo una pregunta", "tengo curiosidad", "estoy de acuerdo", "estoy viendo",
+    "llevo tiempo siguiéndote", "mandado a mi",       "enviado a mi",     "pasado a mi"};
 constexpr std::string_view MISINFORMATION_PHRASES[] = {
-    "es un negocio", "nos ocultan", "no quieren que", "la verdad que ocultan", "plandemia",
-    "chemtrails",    "veneno",      "lo cura todo",   "cura el cáncer",        "las farmacéuticas"};
+    "es un negocio", "es todo un negocio", "nos ocultan",  "no quieren que", "no les interesa",
+    "plandemia",     "chemtrails",         "es veneno",    "es un veneno",   "son veneno",
+    "son un veneno", "puro veneno",        "lo cura todo", "cura el cáncer", "nos envenenan",
+    "se forran",     "nos engañan",        "nos mienten",  "ocultan",        "son un negocio"};
 constexpr std::string_view DISAGREEMENT_PHRASES[] = {
     "no estoy de acuerdo", "eso no es así", "eso es falso", "te equivocas",
     "se equivoca",         "no es cierto",  "discrepo"};
-constexpr std::string_view THANKS_PHRASES[] = {"gracias",     "muy claro", "muy útil", "me ha ayudado",
-                                               "enhorabuena", "excelente", "genial"};
+constexpr std::string_view THANKS_PHRASES[] = {"gracias",     "muy claro", "muy útil",  "me ha ayudado",
+                                               "enhorabuena", "muy buen",  "muy bueno", "me encanta",
+                                               "excelente",   "genial"};
 
 struct Template {
     // {0} is the sentence about the source, {1} whether the author speaks of himself; {2} and {3} promise a
@@ -81,20 +134,40 @@ constexpr Template TEMPLATES[] = {
     {"Gracias por el comentario.{0}", "Respuesta opcional."},
 };
 
+constexpr std::string_view UNREVIEWED_ANSWER =
+    "Entiendo la desconfianza.{0} Si ves algo que no cuadra, dímelo y lo reviso.";
+
+}
+
+static bool has_any(const prose::PhraseSearch& search, std::span<const std::string_view> phrases)
+{
+    return std::ranges::any_of(phrases, [&](auto phrase) { return !search.find(phrase).empty(); });
+}
+
+// "Vendidos." says enough; "me han vendido uno genérico" is no insult.
+static bool is_hostile(std::string_view comment)
+{
+    constexpr std::size_t MOST_WORDS_OF_A_SHOUT = 2;
+    return std::ranges::any_of(prose::sentences(comment), [](const prose::Sentence& sentence) {
+        const prose::PhraseSearch search(sentence.text);
+        return has_any(search, BOUGHT) || (has_any(search, INSULTS) && !has_any(search, OWN_INSULTS)) ||
+               (has_any(search, SOLD) &&
+                (has_any(search, BUYERS) || prose::words(sentence.text).size() <= MOST_WORDS_OF_A_SHOUT));
+    });
 }
 
 CommentKind classify_comment(std::string_view comment)
 {
     const prose::PhraseSearch search(comment);
     const auto has_any = [&](std::span<const std::string_view> phrases) {
-        return std::ranges::any_of(phrases, [&](auto phrase) { return !search.find(phrase).empty(); });
+        return editorial::has_any(search, phrases);
     };
     const bool asks = comment.find('?') != comment.npos;
     const bool tells_of_relative = std::ranges::any_of(
         RELATIVES, [&](auto relative) { return !search.find(fmt::format("mi {}", relative)).empty(); });
     const bool is_personal = (has_any(PERSONAL_CASE_PHRASES) && !has_any(ONLY_ASKING)) ||
                              (asks && (tells_of_relative || (has_any(OWN_STATE) && !has_any(ONLY_ASKING))));
-    return has_any(HOSTILE_PHRASES)          ? CommentKind::HOSTILE
+    return is_hostile(comment)               ? CommentKind::HOSTILE
            : is_personal                     ? CommentKind::PERSONAL_MEDICAL_QUESTION
            : has_any(MISINFORMATION_PHRASES) ? CommentKind::MISINFORMATION
            : has_any(DISAGREEMENT_PHRASES)   ? CommentKind::DISAGREEMENT
@@ -104,7 +177,7 @@ CommentKind classify_comment(std::string_view comment)
 }
 
 CommentReply rule_reply(std::string_view comment, const std::optional<std::vector<SourceRecord>>& sources,
-                        GrammaticalPerson person)
+                        GrammaticalPerson person, bool is_reviewed)
 {
     constexpr std::size_t MOST_REFERENCES = 2;
     CommentReply reply{.kind = classify_comment(comment)};
@@ -119,7 +192,8 @@ CommentReply rule_reply(std::string_view comment, const std::optional<std::vecto
     else if (reply.kind == CommentKind::DISAGREEMENT)
         about_source = " (aún no tengo una fuente enlazada en este guion)";
     const Template& chosen = entry_of(TEMPLATES, reply.kind);
-    reply.reply = fmt::format(fmt::runtime(chosen.reply), about_source,
+    const bool claims_too_much = reply.kind == CommentKind::MISINFORMATION && !is_reviewed;
+    reply.reply = fmt::format(fmt::runtime(claims_too_much ? UNREVIEWED_ANSWER : chosen.reply), about_source,
                               person == GrammaticalPerson::FIRST ? "no puedo" : "no podemos",
                               reply.references.empty() ? "" : " y en su fuente",
                               reply.references.empty() ? "" : " y su fuente");

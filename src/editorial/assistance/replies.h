@@ -24,8 +24,9 @@ RECORD(CommentReply, kind, reply, moderation, references, warnings, origin)
 
 CommentKind classify_comment(std::string_view comment);
 
-// The sources are those of the script that the reply may lean on, if there is one.
+// The sources are those of the script that the reply may lean on, if there is one. Only of one that was
+// reviewed does the reply say that it was checked.
 CommentReply rule_reply(std::string_view comment, const std::optional<std::vector<SourceRecord>>& sources,
-                        GrammaticalPerson person);
+                        GrammaticalPerson person, bool is_reviewed = false);
 
 }

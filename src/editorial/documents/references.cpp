@@ -1,7 +1,6 @@
 #include "editorial/documents/references.h"
 
 #include "core/text.h"
-#include "domain/records/claims.h"
 
 #include <fmt/format.h>
 
@@ -95,6 +94,35 @@ Script with_linked_sources(Queries& database, Script script)
                             std::ranges::find(block.source_ids, link.source_id) == block.source_ids.end())
                             block.source_ids.push_back(link.source_id);
     return script;
+}
+
+std::vector<std::string> confirmed_sources(const std::vector<Claim>& claims, const ScriptBlock& block,
+                                           std::string_view sentence)
+{
+    std::vector<std::string> sources;
+    for (const Claim& claim : claims) {
+        if (claim.script_block_id != block.id || claim.piece_id ||
+            (sentence.find(claim.text) == sentence.npos && claim.text.find(sentence) == sentence.npos))
+            continue;
+        if (claim.status != ReviewStatus::VERIFICADO)
+            return {};
+        for (const ClaimLink& link : claim.links)
+            if (backs(link) && std::ranges::find(sources, link.source_id) == sources.end())
+                sources.push_back(link.source_id);
+    }
+    return sources;
+}
+
+bool is_reviewed(Queries& database, const Script& script)
+{
+    auto claims = store::list_by<Claim>(database, "script_id", script.id);
+    std::erase_if(claims, [](const Claim& claim) { return claim.piece_id.has_value(); });
+    const auto pieces = store::list_by<ContentPiece>(database, "script_id", script.id);
+    return std::ranges::find(pieces, ReviewStatus::VERIFICADO, &ContentPiece::review_status) !=
+               pieces.end() ||
+           (!claims.empty() && std::ranges::all_of(claims, [](const Claim& claim) {
+               return claim.status == ReviewStatus::VERIFICADO;
+           }));
 }
 
 std::vector<LostSupport> lost_support(Queries& database, const Script& script)

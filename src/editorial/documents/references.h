@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/store/store.h"
+#include "domain/records/claims.h"
 #include "domain/records/scripts.h"
 #include "domain/records/sources.h"
 
@@ -20,6 +21,12 @@ std::vector<SourceRecord> cited_sources(Queries& database, const Script& script)
 // What the claims of a block rest on counts as if the block cited it, except for the references that are
 // printed: those are the author's own choice.
 Script with_linked_sources(Queries& database, Script script);
+
+// What a sentence of a block rests on, as somebody has confirmed. Empty while nobody has.
+std::vector<std::string> confirmed_sources(const std::vector<Claim>& claims, const ScriptBlock& block,
+                                           std::string_view sentence);
+// Whether somebody has confirmed all that it claims, or signed a piece that is made from it.
+bool is_reviewed(Queries& database, const Script& script);
 
 // A sentence that rests on a work which was retracted or taken back.
 struct LostSupport {

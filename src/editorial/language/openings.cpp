@@ -6,7 +6,9 @@
 #include "domain/spanish/claims/detection.h"
 #include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/sentences.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "editorial/language/ai_writing.h"
 
 #include <fmt/format.h>
@@ -25,27 +27,29 @@ namespace
 constexpr std::size_t MOST_AI_HOOKS = 8;
 constexpr float CLEAREST_MISLEADING = 45;
 
-constexpr std::string_view CLICKBAIT[] = {"no vas a creer",
-                                          "no te lo vas a creer",
-                                          "increíble",
-                                          "el secreto",
-                                          "los médicos no quieren",
-                                          "los médicos odian",
-                                          "lo que nadie te cuenta",
-                                          "lo que no te cuentan",
-                                          "milagro",
-                                          "milagroso",
-                                          "definitivo",
-                                          "definitiva",
-                                          "te cambiará la vida",
-                                          "impactante",
-                                          "alucinante",
-                                          "truco",
-                                          "esto lo cambia todo",
-                                          "urgente"};
-constexpr std::string_view ABSOLUTES[] = {
-    "siempre",     "nunca", "todos", "todas",   "nadie", "garantiza", "garantizado", "sin riesgo",
-    "sin riesgos", "cura",  "curar", "elimina", "100 %", "100%",      "seguro que",  "demostrado que"};
+// These promise whatever stands around them.
+constexpr std::string_view CLICKBAIT[] = {
+    "no vas a creer",         "no te lo vas a creer", "los médicos no quieren", "los médicos odian",
+    "lo que nadie te cuenta", "lo que no te cuentan", "te cambiará la vida",    "esto lo cambia todo"};
+// These do so unless they are asked about or denied.
+constexpr std::string_view WONDERS[] = {"increíble",  "el secreto", "milagro",      "milagroso",
+                                        "milagrosa",  "definitivo", "definitiva",   "impactante",
+                                        "alucinante", "este truco", "el truco para"};
+// "Un diente definitivo" is one of the second ones.
+constexpr std::string_view NO_WONDERS[] = {"diente definitivo", "dientes definitivos"};
+constexpr std::string_view PROMISES[] = {
+    "garantiza", "garantizan", "garantizado", "garantizada", "sin riesgo", "sin riesgos",
+    "cura",      "curan",      "curar",       "curará",      "curarán",    "curarás",
+    "elimina",   "eliminan",   "eliminar",    "100 %",       "100%",       "demostrado que"};
+// An illness that heals, and what a body gets rid of.
+constexpr std::string_view NO_PROMISES[] = {"se cura",   "se curan",     "se puede curar",
+                                            "el cuerpo", "el riñón",     "los riñones",
+                                            "el hígado", "el organismo", "la enzima"};
+// They promise too much of an effect. Of people and habits they say what everybody knows.
+constexpr std::string_view GENERALITIES[] = {"siempre", "nunca", "todos", "todas", "todo", "nadie"};
+constexpr std::string_view EFFECTS[] = {"funciona", "funcionan", "sirve",  "sirven",  "falla",    "fallan",
+                                        "protege",  "protegen",  "evita",  "evitan",  "previene", "previenen",
+                                        "quita",    "quitan",    "alivia", "alivian", "mejora",   "mejoran"};
 constexpr std::string_view OPENERS[] = {"Si te preocupa tu salud",           "Si convives con esto",
                                         "Si estás en la residencia",         "Si lo ves cada día en consulta",
                                         "Si investigas en este campo",       "Si vas a informar sobre esto",
@@ -83,6 +87,91 @@ bool is_shouted(std::string_view text)
     const auto letters = std::ranges::count_if(characters, text::is_letter);
     const auto capitals = std::ranges::count_if(characters, text::is_upper_case);
     return letters >= FEWEST_LETTERS && static_cast<double>(capitals) / static_cast<double>(letters) > 0.6;
+}
+
+// "Mito: los antibióticos curan la gripe." "Dicen que la curan. Es falso."
+bool is_refuted(std::string_view sentence, std::string_view next)
+{
+    const std::string plain = spoken::plain_sentence(sentence);
+    const std::string answer = spoken::plain_sentence(next);
+    return spoken::contains_phrase(plain, spoken::REFUTATIONS) ||
+           spoken::opening_phrase(answer, spoken::REFUTATIONS) ||
+           (spoken::opening_phrase(answer, spoken::DENIAL_OPENINGS) &&
+            (spoken::asks(sentence) || spoken::contains_phrase(plain, spoken::REPORTED_SPEECH)));
+}
+
+// "¿Sabías que…?" and "por qué…" take for true what follows.
+bool only_asks(std::string_view sentence)
+{
+    constexpr std::string_view GIVEN[] = {"sabias que", "sabes que", "por que", "sabes por que"};
+    return spoken::asks(sentence) && !spoken::opening_phrase(spoken::plain_sentence(sentence), GIVEN);
+}
+
+// Each part of a sentence up to where it denies: "Ningún antibiótico cura la gripe" promises nothing.
+std::string without_denials(std::string_view sentence)
+{
+    constexpr std::string_view DENIALS[] = {"no",      "ni",      "tampoco", "ningún",
+                                            "ninguna", "ninguno", "jamás",   "nada"};
+    std::string kept;
+    std::size_t start = 0;
+    while (start < sentence.size()) {
+        const std::size_t end = std::min(sentence.find_first_of(",;:", start), sentence.size());
+        const std::string_view part = sentence.substr(start, end - start);
+        std::size_t length = part.size();
+        for (const std::string_view word : text::words(part))
+            if (spoken::is_one_of(text::lower(word), DENIALS)) {
+                length = static_cast<std::size_t>(word.data() - part.data());
+                break;
+            }
+        kept += fmt::format("{}, ", part.substr(0, length));
+        start = end + 1;
+    }
+    return kept;
+}
+
+// "Cura a nueve de cada diez" tells how often it does.
+bool tells_share(std::string_view sentence)
+{
+    constexpr std::string_view MANY[] = {"mayoría", "muchos", "muchas", "de cada"};
+    return !present(sentence, MANY).empty() ||
+           std::ranges::any_of(read_amounts(sentence), [](const Amount& amount) {
+               return amount.kind == AmountKind::PERCENTAGE && amount.number < 100;
+           });
+}
+
+// What a text promises: neither by what it asks or refutes, nor by what it tells people to do.
+struct Promises {
+    std::vector<std::string> bait;
+    std::vector<std::string> absolutes;
+};
+
+Promises promises_of(std::string_view text)
+{
+    Promises found{.bait = present(text, CLICKBAIT), .absolutes = {}};
+    if (text.starts_with("URGENTE") || text.starts_with("Urgente:"))
+        found.bait.emplace_back("urgente");
+    const auto add = [](std::vector<std::string>& all, const std::vector<std::string>& more) {
+        for (const std::string& phrase : more)
+            if (std::ranges::find(all, phrase) == all.end())
+                all.push_back(phrase);
+    };
+    const auto sentences = prose::sentences(text);
+    for (std::size_t index = 0; index < sentences.size(); ++index) {
+        const std::string& sentence = sentences[index].text;
+        if (only_asks(sentence) ||
+            is_refuted(sentence, index + 1 < sentences.size() ? sentences[index + 1].text : std::string()))
+            continue;
+        const std::string stated = without_denials(sentence);
+        if (present(sentence, NO_WONDERS).empty())
+            add(found.bait, certain_phrases(stated, WONDERS));
+        if (claims::classify_sentence(sentence) == ClaimKind::RECOMMENDATION)
+            continue;
+        if (present(sentence, NO_PROMISES).empty() && !tells_share(sentence))
+            add(found.absolutes, certain_phrases(stated, PROMISES));
+        if (!present(stated, EFFECTS).empty())
+            add(found.absolutes, certain_phrases(stated, GENERALITIES));
+    }
+    return found;
 }
 
 // "Diabetes tipo 2" within a sentence; "VIH" stays as it is.
@@ -147,8 +236,7 @@ HookScore score_hook(std::string_view hook, std::string_view origin)
     judge(text.find("¿") != text.npos && text.find('?') != text.npos, 5,
           "Plantea una pregunta que la pieza responde.");
 
-    const auto bait = present(text, CLICKBAIT);
-    const auto absolutes = certain_phrases(text, ABSOLUTES);
+    const auto& [bait, absolutes] = promises_of(text);
     judge(!bait.empty(), -35,
           fmt::format("Fórmulas de cebo ({}): prometen más de lo que la evidencia permite.",
                       fmt::join(bait, ", ")));
@@ -177,31 +265,42 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
     const bool is_first_person = voice.grammatical_person == GrammaticalPerson::FIRST;
     std::vector<std::string> candidates;
     std::string inner = within_sentence(title);
-    if (spoken::asks(typed)) {
+    const bool is_question = spoken::asks(typed);
+    // "Interacciones: ¿qué no mezclar?" names its subject first.
+    const std::size_t question = title.find("¿");
+    const bool names_subject = question != title.npos && question > 0;
+    if (is_question && !names_subject) {
         // Nothing is said of a question that it doesn't ask itself.
         const std::string_view words = text::trim(title.starts_with("¿") ? title.substr(2) : title);
         const std::string asked = fmt::format("¿{}?", words);
         inner = fmt::format("¿{}?", within_sentence(words));
-        candidates = {asked, fmt::format("{} Lo que sabemos y lo que todavía no.", asked),
-                      fmt::format("{}, esto te interesa: {}", opener, inner)};
+        // Of what one does, nothing is unknown.
+        constexpr std::string_view PRACTICAL[] = {"como",   "cuando", "donde",   "que hacer", "que hago",
+                                                  "cuanto", "cuanta", "cuantos", "cuantas"};
+        const bool is_practical =
+            spoken::opening_phrase(spoken::plain_sentence(words), PRACTICAL).has_value();
+        candidates = {
+            asked,
+            fmt::format("{} {}", asked,
+                        is_practical ? "Lo que conviene saber." : "Lo que sabemos y lo que todavía no."),
+            fmt::format("{}, esto te interesa: {}", opener, inner)};
         if (is_first_person)
             candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}", inner));
-    } else if (is_statement(title)) {
-        candidates = {fmt::format("{}.", title),
-                      fmt::format("{}: lo que sabemos y lo que todavía no.", title),
-                      fmt::format("{}, esto te interesa: {}.", opener, inner)};
+    } else if (!names_subject && is_statement(title)) {
+        candidates = {fmt::format("{}.", title), fmt::format("{}, esto te interesa: {}.", opener, inner)};
     } else {
         // "Sal: cuánta es demasiada" tells of the salt.
-        const std::string_view subject = text::trim(title.substr(0, title.find(':')));
+        std::string_view subject = title.substr(0, std::min(title.find(':'), question));
+        subject = subject.substr(0, subject.find_last_not_of(" ,;.") + 1);
         if (subject.size() < title.size())
-            candidates.push_back(fmt::format("{}.", title));
+            candidates.push_back(fmt::format("{}{}", title, is_question ? "?" : "."));
         inner = within_sentence(subject);
         candidates.insert(candidates.end(),
                           {fmt::format("{}: ¿qué sabemos de verdad?", subject),
                            fmt::format("{}: lo que sabemos y lo que todavía no.", subject),
                            fmt::format("{}: dudas frecuentes y lo que dice la evidencia.", subject),
                            fmt::format("{}, esto te interesa: {}.", opener, inner),
-                           fmt::format("{}, explicado sin exagerar.", subject)});
+                           fmt::format("{}, sin exagerar.", subject)});
         if (is_first_person)
             candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}.", inner));
     }

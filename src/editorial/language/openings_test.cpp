@@ -26,17 +26,28 @@ TEST(Openings, ScoreTellsItsReasons)
     EXPECT_EQ(
         judged("El secreto que los médicos odian"),
         "45!: Longitud adecuada para decirlo de una vez (6 palabras). Vocabulario llano. Fórmulas de cebo "
-        "(el secreto, los médicos odian): prometen más de lo que la evidencia permite.");
+        "(los médicos odian, el secreto): prometen más de lo que la evidencia permite.");
     EXPECT_EQ(judged("EL AZÚCAR ENGORDA"),
               "49: Demasiado corto para anunciar de qué va la pieza. Vocabulario llano. Todo en "
               "mayúsculas: se lee como un grito.");
-    EXPECT_TRUE(score_hook("Funciona siempre, nunca falla", "").misleading);
-    // What is denied or made a condition promises nothing.
+}
+
+TEST(Openings, OnlyPromisesMislead)
+{
     for (const char* hook :
-         {"La vitamina C no cura el resfriado", "No está demostrado que ayude a nadie mayor",
-          "Tómalo siempre que tu médico lo indique"})
-        EXPECT_EQ(score_hook(hook, "").misleading, std::string_view(hook).find("nadie") != std::string::npos)
-            << hook;
+         {"Funciona siempre, nunca falla", "Los antibióticos curan la gripe", "La miel cura la tos",
+          "¿Sabías que los antibióticos curan la gripe?", "Este jarabe elimina la tos",
+          "Una vacuna sin riesgos", "La dieta milagro que te quita diez kilos"})
+        EXPECT_TRUE(score_hook(hook, "").misleading) << hook;
+    // What is asked, denied, refuted, made a condition or advised promises nothing.
+    for (const char* hook :
+         {"La vitamina C no cura el resfriado", "Ningún antibiótico cura la gripe",
+          "No está demostrado que ayude a nadie mayor", "Tómalo siempre que tu médico lo indique",
+          "No mezcles nunca ibuprofeno y Sintrom", "¿Te han dicho que el ibuprofeno cura la gripe? Es falso.",
+          "Dicen que el limón cura el cáncer. No.", "Mito: los antibióticos curan la gripe.",
+          "No hay dietas milagro", "La gripe se cura sola", "Todos tenemos un cajón lleno de pastillas",
+          "La penicilina cura a nueve de cada diez"})
+        EXPECT_FALSE(score_hook(hook, "").misleading) << hook;
 }
 
 TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
@@ -64,6 +75,9 @@ TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
     EXPECT_FALSE(proposed("¿Sirve la vitamina D?", "¿Sirve la vitamina D: ¿qué sabemos de verdad?"));
     EXPECT_TRUE(proposed("El café no deshidrata", "El café no deshidrata."));
     EXPECT_TRUE(proposed("Sal: cuánta es demasiada", "Sal: ¿qué sabemos de verdad?"));
+    EXPECT_TRUE(proposed("Interacciones: ¿qué no mezclar?", "Interacciones: ¿qué no mezclar?"));
+    EXPECT_TRUE(proposed("Interacciones: ¿qué no mezclar?", "Interacciones: lo que sabemos y lo que todavía "
+                                                            "no."));
 }
 
 TEST(Conflicts, WholeTermsWithinTheirPeriodMustBeStated)

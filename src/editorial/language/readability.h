@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/describe.h"
+#include "editorial/language/topic.h"
 
 namespace vellamor::editorial
 {
@@ -42,8 +43,16 @@ RECORD(ReadabilityMetrics, words, sentences, syllables, characters, avg_sentence
        fernandez_huerta, szigriszt_pazos, inflesz_level, term_density, technical_terms, long_sentences,
        estimated_seconds, pace_wpm, disclaimer)
 
-// The glossary holds what the author calls a term.
-ReadabilityMetrics readability_metrics(std::string_view text, std::uint16_t pace_wpm,
-                                       const std::vector<std::string>& glossary);
+// How a text is said.
+struct Speech {
+    std::uint16_t pace_wpm = 0;
+    std::uint64_t pauses_ms = 0;
+};
+
+// The glossary holds what the author calls a term. That of which a text speaks is none that it could do
+// without.
+ReadabilityMetrics readability_metrics(std::string_view text, const Speech& speech,
+                                       const std::vector<std::string>& glossary,
+                                       const Topic& topic = Topic());
 
 }

@@ -3,6 +3,7 @@
 #include "core/pattern.h"
 #include "core/text.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/word_forms.h"
 
 #include <fmt/format.h>
 
@@ -109,6 +110,19 @@ const std::set<std::string_view> STOPWORDS = {
     "y",       "ya",     "yo",   "puede",  "pueden", "hace",   "hacer", "sea",    "u",       "the",   "of",
     "and"};
 
+// Whoever avoids "remedio milagroso" avoids "remedios milagrosos" too.
+bool are_one_word(std::string_view one, std::string_view other)
+{
+    constexpr std::size_t SHORTEST_WITH_GENDER = 5;
+    const auto forms = word_forms::singulars(prose::lower_plain_vowels(one));
+    const auto wanted = word_forms::singulars(prose::lower_plain_vowels(other));
+    return std::ranges::any_of(forms, [&](const std::string& form) {
+        return std::ranges::any_of(wanted, [&](const std::string& known) {
+            return form == known || word_forms::differ_in_gender(form, known, SHORTEST_WITH_GENDER);
+        });
+    });
+}
+
 // The text with what the signals ask of it again and again.
 class Analysis
 {
@@ -130,6 +144,31 @@ public:
         for (const std::string& phrase : wanted)
             for (const prose::Place& place : phrases.find(phrase))
                 matches.push_back(match(place));
+        std::ranges::stable_sort(matches, {}, &StyleMatch::char_start);
+        return matches;
+    }
+
+    // In every form of their words.
+    std::vector<StyleMatch> expression_matches(const std::vector<std::string>& wanted) const
+    {
+        auto matches = phrase_matches(wanted);
+        for (const std::string& expression : wanted) {
+            const auto parts = prose::words(expression);
+            if (parts.empty())
+                continue;
+            for (auto rest = std::ranges::search(words, parts, are_one_word); !rest.empty();
+                 rest =
+                     std::ranges::search(rest.end(), words.end(), parts.begin(), parts.end(), are_one_word)) {
+                const auto place_of = [&](const char* end) {
+                    return text::length(text.substr(0, static_cast<std::size_t>(end - text.data())));
+                };
+                const std::string_view last = rest.back();
+                const StyleMatch found =
+                    match({place_of(rest.front().data()), place_of(last.data() + last.size())});
+                if (std::ranges::find(matches, found.char_start, &StyleMatch::char_start) == matches.end())
+                    matches.push_back(found);
+            }
+        }
         std::ranges::stable_sort(matches, {}, &StyleMatch::char_start);
         return matches;
     }
@@ -185,26 +224,34 @@ Signal hollow_phrases(const Analysis& analysis)
                         .weight = weight(6, matches.size(), 25)};
 }
 
-Signal repetitions(const Analysis& analysis)
+Signal repetitions(const Analysis& analysis, const Topic& topic)
 {
     constexpr std::size_t SHORTEST = 5;
     constexpr std::size_t SHOWN = 3;
     constexpr std::size_t MOST_MATCHES = 8;
 
-    std::map<std::string, std::size_t> counts;
+    struct Repeated {
+        // As it is written first.
+        std::string word;
+        std::size_t count = 0;
+    };
+
+    std::map<std::string, Repeated> counts;
     for (const std::string_view word : analysis.words)
         if (word.size() >= SHORTEST && word.find_first_of("0123456789") == word.npos)
             if (std::string normal = prose::lower_plain_vowels(word);
-                text::length(normal) >= SHORTEST && !STOPWORDS.contains(text::lower(word)))
-                ++counts[std::move(normal)];
-    std::vector<std::pair<std::string, std::size_t>> repeated;
-    std::ranges::copy_if(counts, std::back_inserter(repeated), [&](const auto& entry) {
-        return entry.second >= 4 && analysis.share_of_words(entry.second) > 0.025;
-    });
+                text::length(normal) >= SHORTEST && !STOPWORDS.contains(text::lower(word))) {
+                Repeated& entry = counts[std::move(normal)];
+                if (++entry.count == 1)
+                    entry.word = text::lower(word);
+            }
+    std::vector<Repeated> repeated;
+    for (const auto& [normal, entry] : counts)
+        if (entry.count >= 4 && analysis.share_of_words(entry.count) > 0.025 && !topic.has(entry.word))
+            repeated.push_back(entry);
     if (repeated.empty())
         return {};
-    std::ranges::stable_sort(repeated, std::ranges::greater(),
-                             [](const auto& entry) { return entry.second; });
+    std::ranges::stable_sort(repeated, std::ranges::greater(), &Repeated::count);
 
     const double total = weight(6, repeated.size(), 18);
     repeated.resize(std::min(repeated.size(), SHOWN));
@@ -363,7 +410,7 @@ Signal dashes(const Analysis& analysis)
 
 Signal forbidden(const Analysis& analysis, const std::vector<std::string>& expressions)
 {
-    auto matches = analysis.phrase_matches(expressions);
+    auto matches = analysis.expression_matches(expressions);
     if (matches.empty())
         return {};
     return StyleFinding{
@@ -377,14 +424,15 @@ Signal forbidden(const Analysis& analysis, const std::vector<std::string>& expre
 
 }
 
-StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions)
+StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions,
+                         const Topic& topic)
 {
     const Analysis analysis(text);
     StyleScore result{.level = "Sin señales",
                       .disclaimer = "Señala rasgos de estilo que suelen sonar genéricos. No determina si un "
                                     "texto lo ha escrito una persona o una IA."};
     for (Signal& signal :
-         std::array{cliches(analysis), hollow_phrases(analysis), repetitions(analysis),
+         std::array{cliches(analysis), hollow_phrases(analysis), repetitions(analysis, topic),
                     repeated_openings(analysis), parallelisms(analysis), connectors(analysis),
                     uniform_rhythm(analysis), dashes(analysis), forbidden(analysis, forbidden_expressions)})
         if (signal) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/describe.h"
+#include "editorial/language/topic.h"
 
 namespace vellamor::editorial
 {
@@ -31,6 +32,7 @@ struct StyleScore {
 RECORD(StyleScore, score, level, findings, disclaimer)
 
 // What makes a text sound as if it came from anywhere. Says nothing about who wrote it.
-StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions);
+StyleScore analyze_style(std::string_view text, const std::vector<std::string>& forbidden_expressions,
+                         const Topic& topic = Topic());
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/profiles.h"
+#include "domain/scripts.h"
 #include "editorial/memory/memory.h"
 
 #include <fmt/format.h>
@@ -117,9 +118,12 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     std::vector<std::string> forbidden = voice.forbidden_expressions;
     forbidden.insert(forbidden.end(), remembered.forbidden.begin(), remembered.forbidden.end());
 
-    TextAnalysis analysis{.readability = readability_metrics(args.text, voice.pace_wpm, remembered.terms),
-                          .style = analyze_style(args.text, forbidden),
-                          .memory_applied = has_memory};
+    const Topic topic(args.topic);
+    const Speech speech = {.pace_wpm = scripts::speaking_pace(context.database), .pauses_ms = args.pauses_ms};
+    TextAnalysis analysis{.readability = readability_metrics(args.text, speech, remembered.terms, topic),
+                          .style = analyze_style(args.text, forbidden, topic),
+                          .memory_applied = has_memory,
+                          .has_forbidden = !forbidden.empty()};
     if (args.audience) {
         analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);

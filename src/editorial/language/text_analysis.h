@@ -28,8 +28,12 @@ struct EditorialAnalyzeArgs {
     std::string text;
     std::optional<Audience> audience;
     std::optional<std::string> line_id;
+    // Between the words, when it is said.
+    std::uint64_t pauses_ms = 0;
+    // Its title.
+    std::string topic;
 };
-RECORD(EditorialAnalyzeArgs, text, audience, line_id)
+RECORD(EditorialAnalyzeArgs, text, audience, line_id, DEFAULTED(pauses_ms), DEFAULTED(topic))
 
 struct TextAnalysis {
     ReadabilityMetrics readability;
@@ -38,8 +42,10 @@ struct TextAnalysis {
     std::vector<std::string> audience_notes;
     // Whether what the author has taught the program took part.
     bool memory_applied = false;
+    // Whether the author has named any that he avoids.
+    bool has_forbidden = false;
 };
-RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied)
+RECORD(TextAnalysis, readability, style, audience_profile, audience_notes, memory_applied, has_forbidden)
 
 // What a text is like, and for whom.
 TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args);

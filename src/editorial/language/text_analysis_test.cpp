@@ -33,34 +33,49 @@ std::map<std::string, StyleFinding> signals(const std::string& text,
 TEST(Readability, IndicesFollowSyllablesAndLengthOfSentences)
 {
     // 6 words, 2 sentences, 11 syllables.
-    const auto metrics = readability_metrics("La salud importa. Come bien cada.", 150, {});
+    const auto metrics = readability_metrics("La salud importa. Come bien cada.", {.pace_wpm = 150}, {});
     EXPECT_EQ(metrics.words, 6);
     EXPECT_EQ(metrics.syllables, 11);
     EXPECT_NEAR(*metrics.fernandez_huerta, 206.84 - 60 * 11 / 6.0 - 1.02 * 3, 1e-9);
     EXPECT_NEAR(*metrics.szigriszt_pazos, 206.835 - 62.3 * 11 / 6.0 - 3, 1e-9);
     EXPECT_EQ(metrics.inflesz_level, "Muy fácil");
 
-    const auto nothing = readability_metrics(" — ", 0, {});
+    const auto nothing = readability_metrics(" — ", {.pace_wpm = 0}, {});
     EXPECT_EQ(nothing.szigriszt_pazos, std::nullopt);
     EXPECT_EQ(nothing.pace_wpm, 80);
-    EXPECT_EQ(readability_metrics(repeated("voz ", 25), 150, {}).long_sentences.size(), 0);
-    EXPECT_EQ(readability_metrics(repeated("voz ", 26), 150, {}).long_sentences.size(), 1);
+    EXPECT_EQ(readability_metrics(repeated("voz ", 25), {.pace_wpm = 150}, {}).long_sentences.size(), 0);
+    EXPECT_EQ(readability_metrics(repeated("voz ", 26), {.pace_wpm = 150}, {}).long_sentences.size(), 1);
 }
 
 TEST(Readability, TechnicalTerms)
 {
     const auto terms = [](std::string_view text, const std::vector<std::string>& glossary = {}) {
         std::string found;
-        for (const auto& [term, count] : readability_metrics(text, 150, glossary).technical_terms)
+        for (const auto& [term, count] :
+             readability_metrics(text, {.pace_wpm = 150}, glossary).technical_terms)
             found += term + std::to_string(count) + " ";
         return found;
     };
-    EXPECT_EQ(terms("La EPOC y la leucemia; Leucemia no es anemia. H1N1, Ok, información, 483920."),
-              "leucemia2 epoc1 h1n11 ");
+    EXPECT_EQ(terms("La disnea, la sepsis y la warfarina; Disnea y EPOC. H1N1."),
+              "disnea2 sepsis1 warfarina1 EPOC1 H1N11 ");
+    EXPECT_EQ(terms("Ya tienes los síntomas de la gripe. YA. El programa de fisioterapia de Zoila, en el "
+                    "ADN, a 24h: información, 483920."),
+              "");
     EXPECT_EQ(terms("Un ictus, otro ICTUS", {"Ictus"}), "ictus2 ");
     EXPECT_EQ(
         terms("La fibrilación auricular no es otra fibrilacion", {"Fibrilación auricular", "Otra cosa"}),
         "fibrilación auricular1 ");
+}
+
+TEST(Readability, WhatATextIsAboutIsntHeldAgainstIt)
+{
+    const std::string text = repeated("La disnea cansa. Las disneas cansan, y la tensión. ", 4);
+    const Topic topic("Disneas: ¿qué son?");
+    EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}).technical_terms.size(), 2);
+    EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}, topic).term_density, 0);
+    const auto finding = analyze_style(text, {}, topic).findings.at(0);
+    EXPECT_EQ(finding.explanation.find("disnea"), std::string::npos);
+    EXPECT_NE(finding.explanation.find("«tensión» (4)"), std::string::npos);
 }
 
 TEST(Style, PhrasesAreCountedAsTheyStand)
@@ -76,6 +91,14 @@ TEST(Style, PhrasesAreCountedAsTheyStand)
     EXPECT_EQ(marked.score, 30);
     EXPECT_EQ(marked.level, "Muchas señales");
     EXPECT_EQ(analyze_style("", {}).level, "Sin señales");
+
+    // Whoever avoids an expression avoids it in the plural too.
+    for (const auto& [text, excerpt] : {std::pair("Hay remedios milagrosos.", "remedios milagrosos"),
+                                        {"¿Un Remedio  milagroso?", "Remedio  milagroso"},
+                                        {"Hay remedios y uno milagroso.", ""}}) {
+        const auto findings = analyze_style(text, {"remedio milagroso"}).findings;
+        EXPECT_EQ(findings.empty() ? "" : findings.at(0).matches.at(0).excerpt, excerpt) << text;
+    }
 }
 
 TEST(Style, SignalsFireBeyondTheirThresholdOnly)

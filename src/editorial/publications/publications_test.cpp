@@ -622,7 +622,7 @@ TEST_F(Publications, VariantsStayTiedToTheirOriginal)
     const auto explained = ask<Json>("publication_family", {{"piece_id", post.piece.id}}).as_array()[2];
     EXPECT_EQ(explained.at("reason"), "Hablo de mayores.");
     set_status(post, "SCRIPT");
-    write(post, "La sal no sube mucho la tensión.");
+    write(post, "La sal no sube la tensión a nadie.");
     EXPECT_THROW(set_status(post, "REVIEW"), AppError);
     explain("Hablo de mayores.");
     explain("");

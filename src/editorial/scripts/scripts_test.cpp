@@ -4,8 +4,10 @@
 #include "core/files.h"
 #include "core/store/history.h"
 #include "core/store/store.h"
+#include "domain/profiles.h"
 #include "domain/projects.h"
 #include "domain/records/transcripts.h"
+#include "domain/summaries.h"
 #include "editorial/documents/script_export.h"
 #include "editorial/scripts/differences.h"
 #include "editorial/scripts/transcript_scripts.h"
@@ -62,6 +64,25 @@ TEST_F(Editorial, TemplateIsChosenByNameOrKind)
     EXPECT_THROW(create(R"({"title": "A", "template_id": "Carrusel"})"), AppError);
     EXPECT_THROW(create(R"({"title": "A", "project_id": "nadie"})"), AppError);
     EXPECT_EQ(store::list_recent<Script>(context.database, 100).size(), 3);
+}
+
+TEST_F(Editorial, ATextHasOneDurationAndFollowsThePaceOfToday)
+{
+    Script script = create();
+    script.scenes[0].blocks[0].text = "uno dos tres";
+    script.scenes[0].blocks[0].pause_ms = 2000;
+    save(script);
+    context.database.write([&](Transaction& transaction) {
+        profiles::update(context, transaction, [](BrandProfile& author) { author.voice.pace_wpm = 100; });
+    });
+    const double seconds = 2 + 3 * 60 / 100.0;
+    EXPECT_EQ(store::script_summaries(context, {}).at(0).estimated_seconds, seconds);
+    EXPECT_EQ(store::script_summary(context, {script.id}).estimated_seconds, seconds);
+    EXPECT_EQ(call("editorial.analyze_text", R"({"text": "uno dos tres", "pauses_ms": 2000})")
+                  .at("readability")
+                  .at("estimated_seconds")
+                  .as_double(),
+              seconds);
 }
 
 TEST_F(Editorial, WhatIsOverwrittenInTheMorningWasKeptInTheEvening)

@@ -100,24 +100,30 @@ void ExcludedSentences::add(const std::string& sentence_key)
     sentences.insert(sha256(sentence_key));
 }
 
-void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key)
+void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key,
+                      const std::vector<ClaimLink>& links)
 {
     transaction.execute(
-        "INSERT OR IGNORE INTO evidence_excluded_sentences (owner_id, sentence) VALUES (?, ?)", owner_id,
-        sha256(sentence_key));
+        "INSERT INTO evidence_excluded_sentences (owner_id, sentence, links) VALUES (?, ?, ?) "
+        "ON CONFLICT (owner_id, sentence) DO UPDATE SET links = excluded.links "
+        "WHERE excluded.links <> '[]'",
+        owner_id, sha256(sentence_key), to_json(links));
 }
 
 void take_over_exclusions(Transaction& transaction, const std::string& from, const std::string& to)
 {
-    transaction.execute("INSERT OR IGNORE INTO evidence_excluded_sentences (owner_id, sentence) "
-                        "SELECT ?, sentence FROM evidence_excluded_sentences WHERE owner_id = ?",
+    transaction.execute("INSERT OR IGNORE INTO evidence_excluded_sentences (owner_id, sentence, links) "
+                        "SELECT ?, sentence, links FROM evidence_excluded_sentences WHERE owner_id = ?",
                         to, from);
 }
 
-void include_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key)
+std::vector<ClaimLink> include_sentence(Transaction& transaction, const std::string& owner_id,
+                                        const std::string& sentence_key)
 {
-    transaction.execute("DELETE FROM evidence_excluded_sentences WHERE owner_id = ? AND sentence = ?",
-                        owner_id, sha256(sentence_key));
+    const auto links = transaction.query_first<std::string>(
+        "DELETE FROM evidence_excluded_sentences WHERE owner_id = ? AND sentence = ? RETURNING links",
+        owner_id, sha256(sentence_key));
+    return from_json<std::vector<ClaimLink>>(links.value_or("[]"));
 }
 
 }

@@ -36,6 +36,8 @@ class ExcludedSentences
 public:
     ExcludedSentences(Queries& database, const std::vector<std::string>& owner_ids);
 
+    bool is_empty() const { return sentences.empty(); }
+
     bool contains(const std::string& sentence_key) const;
     void add(const std::string& sentence_key);
 
@@ -43,9 +45,12 @@ private:
     std::set<std::string> sentences;
 };
 
-void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
+// Keeps what it was linked with, for when it is included again.
+void exclude_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key,
+                      const std::vector<ClaimLink>& links);
 // What makes no claim in a text makes none in another that is made from it.
 void take_over_exclusions(Transaction& transaction, const std::string& from, const std::string& to);
-void include_sentence(Transaction& transaction, const std::string& owner_id, const std::string& sentence_key);
+std::vector<ClaimLink> include_sentence(Transaction& transaction, const std::string& owner_id,
+                                        const std::string& sentence_key);
 
 }

@@ -149,7 +149,7 @@ static bool delete_claim(AppContext& context, Transaction& transaction, const st
         !unfound_claims(transaction).contains(claim->id)) {
         Judge(context, transaction).judge(*claim);
         require_excludable(transaction, *claim);
-        exclude_sentence(transaction, *owner, sentence_key(claim->text));
+        exclude_sentence(transaction, *owner, sentence_key(claim->text), claim->links);
     }
     tell_signatures(context, transaction, *claim);
     return store::remove<Claim>(context, transaction, id);

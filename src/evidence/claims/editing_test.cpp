@@ -169,7 +169,10 @@ TEST_F(ClaimEditingTest, NothingIsExcludedThatIsWrongAndStillSaid)
     EXPECT_EQ(excluded(), std::vector<std::string>{walking});
     claims =
         ask<std::vector<Claim>>("evidence.sentence_include", {{"script_id", script.id}, {"text", walking}});
-    EXPECT_TRUE(std::ranges::find(claims, walking, &Claim::text) != claims.end());
+    const auto again = std::ranges::find(claims, walking, &Claim::text);
+    ASSERT_TRUE(again != claims.end());
+    // With the study that it had.
+    EXPECT_TRUE(std::ranges::find(again->links, other.id, &ClaimLink::source_id) != again->links.end());
     EXPECT_TRUE(excluded().empty());
     // Other words are another claim, and one that is wrong goes with its sentence.
     say(script, 1, "Un abrazo a todos y hasta el martes.");

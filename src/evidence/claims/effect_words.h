@@ -101,16 +101,12 @@ inline constexpr std::string_view OF_WEIGHT[] = {
     "engord",       "adelgaz",     "gained ",      "weight gain",     "weight loss",
     "lost weight",  "gana peso",   "ganan peso",   "ganan mas peso",  "pierde peso",
     "pierden peso", "perder peso", "perder kilos", "aumento de peso", "perdida de peso"};
+// Besides the doubts that all readers of Spanish know.
 inline constexpr std::string_view HEDGES[] = {
-    "aun no",     "todavia no",    "no ha demostrado", "probable",
-    "al parecer", "no hay prueba", "no hay evidencia", "no esta claro",
-    "no se sabe", "insuficiente",  "puede ",           "pueden ",
-    "may ",       "might ",        "could ",           "suggest",
-    "appear",     "possib",        "potential",        "preliminar",
-    "unclear ",   "podria",        "parece",           "sugier",
-    "posib",      "quiza",         "tal vez ",         "puede que ",
-    "hypothes",   "apunta a",      "exploratori",      "piloto ",
-    "pilot ",     "indicios"};
+    "no ha demostrado", "no hay prueba", "no hay evidencia", "insuficiente", "preliminar", "exploratori",
+    "piloto ",          "indicios",      "probab",           "posib",        "sugier",     "puede ",
+    "pueden ",          "may ",          "might ",           "could ",       "suggest",    "appear",
+    "possib",           "potential",     "unclear ",         "hypothes",     "pilot "};
 
 // They only look like an amount of something.
 inline constexpr std::string_view NO_AMOUNTS[] = {

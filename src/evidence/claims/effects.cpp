@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/figures/units.h"
+#include "domain/spanish/reserves.h"
 #include "evidence/claims/effect_words.h"
 
 #include <algorithm>
@@ -452,7 +453,7 @@ std::vector<SaidComparison> comparisons_in(std::string_view sentence)
 
 bool is_hedged(const claims::FoldedSentence& sentence)
 {
-    return sentence.has(HEDGES);
+    return sentence.has(HEDGES) || sentence.has(reserves::doubts(reserves::Doubt::UNKNOWN));
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/store/store.h"
 #include "evidence/claims/decisions.h"
+#include "evidence/claims/editing.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/sentences.h"
 #include "evidence/claims/statements.h"
@@ -53,9 +54,11 @@ void exclude_as_written(ExcludedSentences& excluded, const std::vector<Statement
 std::vector<std::string> excluded_sentences(Queries& database, const ContentPiece& piece,
                                             const std::vector<DeckText>& decks)
 {
+    ExcludedSentences excluded(database, {piece.id, piece.script_id.value_or("")});
+    if (excluded.is_empty())
+        return {};
     const auto spoken = spoken_statements(database, piece);
     const auto written = written_in(database, piece.script_id);
-    ExcludedSentences excluded(database, {piece.id, piece.script_id.value_or("")});
     if (spoken)
         exclude_as_written(excluded, written, *spoken);
     auto statements = spoken.value_or(written);
@@ -73,18 +76,32 @@ std::vector<std::string> list_excluded(AppContext& context, const ClaimScopeArgs
 
 std::vector<Claim> include_again(AppContext& context, const SentenceArgs& args)
 {
+    // By the words of their sentence.
+    std::map<std::string, std::vector<ClaimLink>> links;
     context.database.write([&](Transaction& transaction) {
+        const auto include = [&](const std::string& owner, const std::string& key) {
+            for (ClaimLink& link : include_sentence(transaction, owner, key))
+                links[key].push_back(std::move(link));
+        };
         const auto script =
             args.piece_id ? find_piece(transaction, *args.piece_id).script_id : args.script_id;
         for (const auto& owner : {args.piece_id, script})
             if (owner)
-                include_sentence(transaction, *owner, sentence_key(args.text));
+                include(*owner, sentence_key(args.text));
         const ComparedSentence included(args.text);
         for (const Statement& statement : written_in(transaction, script))
             if (included.likeness(ComparedSentence(statement.text)) > 0)
-                include_sentence(transaction, *script, statement.key);
+                include(*script, statement.key);
     });
-    return extract_claims(context, {.script_id = args.script_id, .piece_id = args.piece_id});
+    auto claims = extract_claims(context, {.script_id = args.script_id, .piece_id = args.piece_id});
+    for (Claim& claim : claims)
+        for (const ClaimLink& link : links[sentence_key(claim.text)])
+            // Its passage went with the claim that it belonged to.
+            if (std::ranges::find(claim.links, link.source_id, &ClaimLink::source_id) == claim.links.end() &&
+                store::find<SourceRecord>(context, link.source_id))
+                claim = link_claim(
+                    context, {.claim_id = claim.id, .source_id = link.source_id, .relation = link.relation});
+    return claims;
 }
 
 }

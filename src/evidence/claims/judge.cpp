@@ -44,6 +44,14 @@ void Judge::settle(Claim& claim, const std::string& stored)
     store::save(context, transaction, claim);
 }
 
+ValidationLevel Judge::level_without_confirmation(Claim claim)
+{
+    read_evidence(claim);
+    evidence.confirmed_fingerprint.reset();
+    apply_rules(claim, evidence);
+    return claim.validation_level;
+}
+
 std::string Judge::fingerprint(const Claim& claim) const
 {
     return claim_fingerprint(claim, evidence);

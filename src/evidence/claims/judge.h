@@ -19,6 +19,9 @@ public:
     // Judges it too, and saves what differs from the text of the stored claim; everything when there is none.
     void settle(Claim& claim, const std::string& stored = "");
 
+    // How far it was checked before somebody confirmed it.
+    ValidationLevel level_without_confirmation(Claim claim);
+
     // As the last judgement found its evidence.
     std::string fingerprint(const Claim& claim) const;
 

@@ -94,7 +94,7 @@ void check_span(Examination& examination, const KnownSource& source, const Claim
     const auto span = spans.find(link.evidence_span_id.value_or(""));
     if (span != spans.end() && !source.contains(span->second.location, span->second.quote))
         examination.report(
-            "QUOTE_NOT_IN_SOURCE", BLOCKING,
+            QUOTE_NOT_IN_SOURCE, BLOCKING,
             "El extracto enlazado ya no aparece literalmente en el texto disponible de la fuente.",
             "Selecciona de nuevo el extracto en el texto real de la fuente.", &source);
 }

@@ -1,6 +1,7 @@
 #include "evidence/claims/methods.h"
 
 #include "core/store/store.h"
+#include "domain/records/arguments.h"
 #include "evidence/claims/confirming.h"
 #include "evidence/claims/editing.h"
 #include "evidence/claims/exclusions.h"
@@ -18,6 +19,9 @@ void register_claims(AppContext& context, Router& router)
     router.add("evidence.claims_to_find", claims_to_find);
     router.add("evidence.claims_list",
                [](AppContext& context, const ClaimScopeArgs& args) { return list_claims(context, args); });
+    router.add("evidence.is_unheard", [](AppContext& context, const PieceArg& args) {
+        return is_unheard(context, find_piece(context, args.piece_id));
+    });
     router.add("evidence.claim_create", create_claim);
     router.add("evidence.claim_update", update_claim);
     router.add("evidence.claim_delete", delete_claim);

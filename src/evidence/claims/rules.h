@@ -9,6 +9,7 @@ namespace vellamor::evidence
 inline constexpr std::string_view TEXT_CHANGED = "CLAIM_TEXT_CHANGED";
 inline constexpr std::string_view DEPENDENCY_CHANGED = "DEPENDENCY_CHANGED";
 inline constexpr std::string_view NO_EVIDENCE = "NO_EVIDENCE";
+inline constexpr std::string_view QUOTE_NOT_IN_SOURCE = "QUOTE_NOT_IN_SOURCE";
 
 // What a claim is judged by.
 struct Evidence {

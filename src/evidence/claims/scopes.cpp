@@ -27,6 +27,11 @@ bool is_known_what_is_heard(Queries& database, const ContentPiece& piece)
            sessions::latest_transcript_id(database, *piece.session_id);
 }
 
+bool is_unheard(Queries& database, const ContentPiece& piece)
+{
+    return pieces::is_video(piece.kind) && piece.session_id && !is_known_what_is_heard(database, piece);
+}
+
 std::vector<Claim> list_claims(Queries& database, const ClaimScopeArgs& args)
 {
     if (args.piece_id)

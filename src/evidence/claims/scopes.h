@@ -23,6 +23,9 @@ std::vector<Claim> list_claims(Queries& database, const ClaimScopeArgs& args);
 // Of a film whose recording was transcribed. Until then its script stands in for it.
 bool is_known_what_is_heard(Queries& database, const ContentPiece& piece);
 
+// Of a film whose recording wasn't: nobody can look in it for claims, or for patients' data.
+bool is_unheard(Queries& database, const ContentPiece& piece);
+
 // Of what leaves, and nothing else: what is heard in a video, or what a text says itself, wherever it comes
 // from. Only as long as nobody knows what is heard, the script stands in for it.
 std::vector<Claim> claims_of_piece(Queries& database, const ContentPiece& piece);

@@ -5,6 +5,7 @@
 #include "domain/sessions/timeline.h"
 #include "domain/wording.h"
 #include "evidence/claims/exclusions.h"
+#include "evidence/claims/rules.h"
 #include "evidence/labels.h"
 #include "evidence/references/references.h"
 #include "evidence/review/clearance.h"
@@ -126,14 +127,17 @@ private:
                                  sessions::clock_text(time->end_ns));
         add(NOTE, state);
         for (const ClaimLink& link : claim.links)
-            write_link(link);
+            write_link(claim, link);
         for (const ReviewFinding& finding : claim.findings)
             if (finding.severity != ReviewSeverity::INFO)
                 add(NOTE, fmt::format("Hallazgo: {}{}", finding.message, outcome_of(finding)));
     }
 
-    void write_link(const ClaimLink& link)
+    void write_link(const Claim& claim, const ClaimLink& link)
     {
+        const bool is_gone = std::ranges::any_of(claim.findings, [&](const ReviewFinding& finding) {
+            return finding.rule == QUOTE_NOT_IN_SOURCE && finding.source_id == link.source_id;
+        });
         const auto source = std::ranges::find(sources, link.source_id, &SourceRecord::id);
         add(NOTE, fmt::format("Evidencia {}: {}.",
                               source == sources.end() ? "[fuente no disponible]"
@@ -143,10 +147,11 @@ private:
             return;
         if (const auto span = store::find<EvidenceSpan>(database, *link.evidence_span_id))
             add(QUOTE,
-                fmt::format("«{}» ({}, extracto literal comprobado)",
+                fmt::format("«{}» ({}, {})",
                             span->location == SpanLocation::FULL_TEXT ? typed(LeavingPart::QUOTE, span->quote)
                                                                       : span->quote,
-                            label_of(PLACES, span->location)));
+                            label_of(PLACES, span->location),
+                            is_gone ? "donde ya no aparece literalmente" : "extracto literal comprobado"));
     }
 
     void write_piece_findings()

@@ -108,6 +108,22 @@ TEST_F(DossierTest, TellsTheClaimsOfTheTextAsItStands)
     const std::string old_claim = "La sal sube la tensión un 5 %.";
     EXPECT_NE(text_for(old_claim).find(old_claim), std::string::npos);
     EXPECT_EQ(text_for("Caminar reduce la tensión un 7 %.").find(old_claim), std::string::npos);
+
+    // A quotation counts as checked while its source has it.
+    const std::string quote = "Subió un 5 %";
+    SourceRecord source = {.id = "f", .title = "Sal", .abstract_text = quote + " con más sal."};
+    text_for(old_claim);
+    store::save(context, source);
+    store::save(
+        context,
+        EvidenceSpan{.id = "x", .source_id = "f", .location = SpanLocation::ABSTRACT, .quote = quote});
+    Claim claim = store::list_by<Claim>(context, "script_id", "g").at(0);
+    claim.links = {{.source_id = "f", .evidence_span_id = "x"}};
+    store::save(context, claim);
+    EXPECT_NE(text_for(old_claim).find("literal comprobado"), std::string::npos);
+    source.abstract_text = "No subió.";
+    store::save(context, source);
+    EXPECT_EQ(text_for(old_claim).find("literal comprobado"), std::string::npos);
 }
 
 }

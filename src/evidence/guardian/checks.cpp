@@ -111,7 +111,7 @@ std::string explanation_of(const SourceRecord& source, std::string_view notice, 
     return fmt::format(
         "Dato comprobable: el registro de la fuente ({}), consultado el {}, incluye el aviso «{}». Afecta a "
         "{} y {}. Vellamor no ha cambiado ninguna pieza: decide tú qué hacer.",
-        fmt::join(providers, ", "), wording::day(source.last_checked_at), notice,
+        fmt::join(providers, ", "), wording::day(consulted_at(source)), notice,
         wording::count(dependants.claims.size(), "afirmación", "afirmaciones"),
         wording::count(dependants.pieces.size(), "pieza", "piezas"));
 }
@@ -163,7 +163,9 @@ private:
                 if (checked.outcome != RevalidationResult::SKIPPED)
                     return std::move(checked.source);
             }
-            return resolve_source(requests, watch.target, job, &silence);
+            SourceRecord source = resolve_source(requests, watch.target, job, &silence);
+            is_partial = source.last_checked_at.empty();
+            return source;
         } catch (const AppError& error) {
             job.check_cancelled();
             if (error.code == ErrorCode::DATABASE || error.code == ErrorCode::INTEGRITY)

@@ -26,7 +26,7 @@ bool has(const SourceRecord& source, SourceNotice notice)
 
 std::string day_of_check(const SourceRecord& source)
 {
-    return was_checked(source) ? std::string(text::first_characters(source.last_checked_at, 10)) : "";
+    return was_checked(source) ? std::string(text::first_characters(consulted_at(source), 10)) : "";
 }
 
 std::string year_of(const SourceRecord& source)

@@ -116,11 +116,14 @@ std::string verification_note(const SourceRecord& source)
 {
     constexpr std::string_view VALIDATIONS[] = {"pendiente", "existe, y su ficha concuerda", "NO ENCONTRADA",
                                                 "EL IDENTIFICADOR NO COINCIDE", "no se pudo comprobar"};
-    constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen", "texto completo aportado"};
+    constexpr std::string_view TEXTS[] = {"sin resumen", "título y resumen",
+                                          "resumen y texto aportado a mano"};
     std::string note = fmt::format("{}. Proveedor: {}",
-                                   was_checked(source) ? "Consultado: " + wording::day(source.last_checked_at)
+                                   was_checked(source) ? "Consultado: " + wording::day(consulted_at(source))
                                                        : "Sin comprobar",
                                    provider_name(source.provider));
+    if (was_checked(source) && source.last_checked_at.empty())
+        note += "; sin saber si está retractada";
     if (!source.confirmed_by.empty()) {
         std::vector<std::string_view> names;
         std::ranges::transform(source.confirmed_by, std::back_inserter(names), provider_name);

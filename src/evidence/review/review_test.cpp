@@ -302,6 +302,41 @@ TEST_F(Reviews, HearAPatientWhomNoSubtitleNames)
     EXPECT_EQ(review().blocking_count, 0);
 }
 
+TEST_F(Reviews, SayWhatNobodyHasChecked)
+{
+    const auto says = [&](std::string_view limitation) {
+        const auto all = review().limitations;
+        return std::ranges::any_of(all,
+                                   [&](const std::string& one) { return one.find(limitation) != one.npos; });
+    };
+    constexpr std::string_view EXCLUDED = "1 frase excluida de la revisión";
+    constexpr std::string_view ONLY_ABSTRACT = "1 fuente comprobada solo con título y resumen";
+
+    cite({.id = "f",
+          .title = "La píldora y el peso",
+          .abstract_text = "La píldora no engorda a las mujeres.",
+          .text_availability = TextAvailability::ABSTRACT,
+          .validation_status = SourceValidationStatus::VALIDATED});
+    write("La píldora engorda 2 kg a una de cada 40 mujeres.");
+    EXPECT_TRUE(says(ONLY_ABSTRACT));
+    const auto add_text = [&](std::string text) {
+        text.resize(220, '.');
+        call<Json>("evidence.source_fulltext_set",
+                   to_json(Json{{"source_id", "f"}, {"text", text}, {"origin", "copia"}}));
+    };
+    // A paragraph of it, about something else.
+    add_text("Agradecemos su ayuda a las participantes.");
+    EXPECT_TRUE(says(ONLY_ABSTRACT));
+    add_text("La píldora engorda 2 kg a una de cada 40 mujeres.");
+    EXPECT_FALSE(says(ONLY_ABSTRACT));
+
+    EXPECT_FALSE(says(EXCLUDED));
+    call<Json>("evidence.claim_delete", to_json(Json{{"id", review().claims.at(0).id}}));
+    sign();
+    EXPECT_EQ(review().status, ReviewStatus::VERIFICADO);
+    EXPECT_TRUE(says(EXCLUDED));
+}
+
 // A later version finds more claims in the same text, as if nobody had ever taken this one away.
 TEST_F(Reviews, SearchNoMoreClaimsInWhatIsSigned)
 {

@@ -8,6 +8,8 @@
 #include "domain/shown_data.h"
 #include "domain/wording.h"
 #include "evidence/claims/decisions.h"
+#include "evidence/claims/exclusions.h"
+#include "evidence/claims/judge.h"
 #include "evidence/claims/runs.h"
 #include "evidence/claims/scopes.h"
 #include "evidence/review/fingerprint.h"
@@ -356,7 +358,30 @@ bool is_signed_without_later_claims(AppContext& context, Transaction& transactio
     return true;
 }
 
-void add_limitations(Queries& database, Reviewed& reviewed)
+// Somebody has added some of their text: all of it, or a paragraph. Those of which a claim was checked
+// against that text were read.
+std::set<std::string> sources_read(AppContext& context, Transaction& transaction, const Reviewed& reviewed)
+{
+    const auto has_added_text = [&](const ClaimLink& link) {
+        const auto source = reviewed.sources.find(link.source_id);
+        return source != reviewed.sources.end() &&
+               source->second.text_availability == TextAvailability::FULL_TEXT;
+    };
+    std::set<std::string> read;
+    std::optional<Judge> judge;
+    for (const Claim& claim : reviewed.result.claims) {
+        if (std::ranges::none_of(claim.links, has_added_text))
+            continue;
+        if (!judge)
+            judge.emplace(context, transaction);
+        if (judge->level_without_confirmation(claim) == ValidationLevel::FULL_TEXT)
+            for (const ClaimLink& link : claim.links)
+                read.insert(link.source_id);
+    }
+    return read;
+}
+
+void add_limitations(AppContext& context, Transaction& database, Reviewed& reviewed)
 {
     std::vector<std::string>& limitations = reviewed.result.limitations;
     const auto count = [&](const auto& applies) { return std::ranges::count_if(reviewed.sources, applies); };
@@ -364,8 +389,15 @@ void add_limitations(Queries& database, Reviewed& reviewed)
         if (number > 0)
             limitations.push_back(wording::count(number, one, several));
     };
-    add(count(
-            [](const auto& source) { return source.second.text_availability == TextAvailability::ABSTRACT; }),
+    // Their words stay here: the limitations leave with the piece.
+    add(excluded_sentences(database, reviewed.content.piece, reviewed.decks).size(),
+        "frase excluida de la revisión: nadie la ha comprobado.",
+        "frases excluidas de la revisión: nadie las ha comprobado.");
+    const auto read = sources_read(context, database, reviewed);
+    add(count([&](const auto& source) {
+            return source.second.text_availability != TextAvailability::METADATA_ONLY &&
+                   !read.contains(source.first);
+        }),
         "fuente comprobada solo con título y resumen: la lectura completa no se ha realizado.",
         "fuentes comprobadas solo con título y resumen: la lectura completa no se ha realizado.");
     add(count([](const auto& source) {
@@ -378,9 +410,15 @@ void add_limitations(Queries& database, Reviewed& reviewed)
         }),
         "referencia escrita a mano, que ningún servicio bibliográfico ha confirmado.",
         "referencias escritas a mano, que ningún servicio bibliográfico ha confirmado.");
+    add(count([](const auto& source) {
+            return was_checked(source.second) && source.second.last_checked_at.empty();
+        }),
+        "fuente de la que no se sabe si está retractada: PubMed o Crossref no ha respondido.",
+        "fuentes de las que no se sabe si están retractadas: PubMed o Crossref no ha respondido.");
     std::string oldest;
     for (const auto& [id, source] : reviewed.sources)
-        if (was_checked(source) && (oldest.empty() || source.last_checked_at < oldest))
+        if (was_checked(source) && !source.last_checked_at.empty() &&
+            (oldest.empty() || source.last_checked_at < oldest))
             oldest = source.last_checked_at;
     if (!oldest.empty())
         limitations.push_back(
@@ -400,8 +438,7 @@ void add_limitations(Queries& database, Reviewed& reviewed)
                             "personales: el detector de privacidad no está disponible.",
                             deck.title));
     const ContentPiece& piece = reviewed.content.piece;
-    if (piece.session_id && pieces::is_video(piece.kind) &&
-        !sessions::latest_transcript_id(database, *piece.session_id))
+    if (is_unheard(database, piece))
         limitations.emplace_back("La grabación no está transcrita: nadie ha buscado en lo que se oye ni "
                                  "afirmaciones ni datos personales.");
     if (reviewed.content.edl && pieces::is_video(piece.kind))
@@ -521,7 +558,7 @@ void review(AppContext& context, Transaction& transaction, const ReviewMaterial&
     }
     reviewed.is_as_approved = check_approval(transaction, material, reviewed);
     result.human_approved = reviewed.is_as_approved && open == 0;
-    add_limitations(transaction, reviewed);
+    add_limitations(context, transaction, reviewed);
     reviewed.evidence_status = judge(result);
     result.status = with_decision(reviewed.evidence_status, reviewed.last_event, result.human_approved);
 }

@@ -143,7 +143,8 @@ std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args)
                             args.piece_id, deck.deck_id),
                         .covered_by_signature = std::ranges::any_of(
                             covered, [&](const SignedDeck& known) { return known.is(deck); }),
-                        .privacy_critical_pending = deck.critical_pending});
+                        .privacy_critical_pending = deck.critical_pending,
+                        .unread_pictures = deck.unread_pictures});
     return rows;
 }
 

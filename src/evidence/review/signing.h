@@ -30,8 +30,10 @@ struct PieceDeckRow {
     bool covered_by_signature = false;
     // Of patient data. Nothing for a deck that nobody has searched.
     std::optional<std::uint32_t> privacy_critical_pending;
+    std::uint32_t unread_pictures = 0;
 };
-RECORD(PieceDeckRow, deck_id, title, revision, claim_ids, covered_by_signature, privacy_critical_pending)
+RECORD(PieceDeckRow, deck_id, title, revision, claim_ids, covered_by_signature, privacy_critical_pending,
+       unread_pictures)
 
 std::vector<PieceDeckRow> piece_decks(AppContext& context, const PieceArg& args);
 

@@ -143,9 +143,10 @@ private:
     Lookup put_together()
     {
         Lookup lookup;
-        const auto has_failed = [](const auto& answer) { return answer && answer->failure; };
-        lookup.is_without_notices = (has_failed(crossref) || has_failed(pubmed)) &&
-                                    (!crossref || has_failed(crossref)) && (!pubmed || has_failed(pubmed));
+        for (const auto& [service, answer] :
+             {std::pair(SourceProvider::PUBMED, &pubmed), {SourceProvider::CROSSREF, &crossref}})
+            if (*answer && (*answer)->failure)
+                lookup.silent.push_back(service);
         for (auto* answer : {&crossref, &pubmed, &openalex}) {
             if (!*answer)
                 continue;

@@ -32,8 +32,9 @@ struct Lookup {
     // Of those that couldn't be asked, the first. Without one, every service that can know the work has
     // answered.
     std::optional<AppError> failure;
-    // PubMed and Crossref tell of retractions. Without either, nobody knows whether there is one.
-    bool is_without_notices = false;
+    // Of PubMed and Crossref, who tell of retractions, those that couldn't be asked. One may know what the
+    // other doesn't.
+    std::vector<SourceProvider> silent;
 
     bool is_unknown() const { return !work && !failure; }
 };

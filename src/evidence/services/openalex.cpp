@@ -173,12 +173,13 @@ std::optional<SourceRecord> find(Requests& requests, const std::string& key, con
 }
 
 StrategyAnswer ask(Requests& requests, const std::string& query, std::uint32_t max_results,
-                   const Patience& patience)
+                   std::uint32_t page, const Patience& patience)
 {
     if (query.find("{desde}") != query.npos || query.find("{hasta}") != query.npos)
         throw AppError::internal("consulta de OpenAlex con marcadores de fecha sin resolver");
     StrategyAnswer answer = ask_for_works(
-        requests, strategies::openalex_works_url(endpoints(requests.context).openalex, query, max_results),
+        requests,
+        strategies::openalex_works_url(endpoints(requests.context).openalex, query, max_results, page),
         patience);
     // The service gives one at least.
     if (max_results == 0)

@@ -13,7 +13,7 @@ std::optional<SourceRecord> find(Requests& requests, const std::string& key, con
 
 // A strategy's query, with the total of what it finds.
 StrategyAnswer ask(Requests& requests, const std::string& query, std::uint32_t max_results,
-                   const Patience& patience);
+                   std::uint32_t page, const Patience& patience);
 
 SourceRecord read_work(const std::string& answer);
 

@@ -71,10 +71,12 @@ Found read_search(const std::string& answer)
 }
 
 Found search(Requests& requests, std::string_view query, std::string_view sort, std::uint32_t max_results,
-             const Patience& patience)
+             const Patience& patience, std::uint32_t first)
 {
     url::Parameters parameters = {
         {"db", "pubmed"}, {"retmode", "json"}, {"tool", "vellamor"}, {"retmax", std::to_string(max_results)}};
+    if (first > 0)
+        parameters.emplace_back("retstart", std::to_string(first));
     if (!sort.empty())
         parameters.emplace_back("sort", sort);
     parameters.emplace_back("term", query);

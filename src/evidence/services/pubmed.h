@@ -17,7 +17,7 @@ struct Found {
 
 // Sorted by "relevance" or "pub_date"; without either, what PubMed has got last comes first.
 Found search(Requests& requests, std::string_view query, std::string_view sort, std::uint32_t max_results,
-             const Patience& patience);
+             const Patience& patience, std::uint32_t first = 0);
 Found read_search(const std::string& answer);
 
 // Those articles that are there, in the order of their numbers. Book chapters are no articles.

@@ -155,7 +155,8 @@ std::optional<SourceRecord> read_article(pugi::xml_node entry)
     SourceRecord source = new_source(SourceProvider::PUBMED);
     source.pmid = pmid;
     source.canonical_url = identifiers::pmid_address(pmid);
-    source.title = text_of(article.child("ArticleTitle"));
+    // Some publishers write their tags as text.
+    source.title = without_markup(text_of(article.child("ArticleTitle")));
     source.title.erase(source.title.find_last_not_of('.') + 1);
     source.authors = authors_of(article);
     const pugi::xml_node journal = article.child("Journal");

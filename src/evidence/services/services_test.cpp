@@ -54,7 +54,7 @@ TEST(PubMed, ArticlesAreReadWithAllThatConcernsThem)
         R"(<?xml version="1.0"?><!DOCTYPE PubmedArticleSet PUBLIC "-//NLM//DTD" "https://dtd.nlm.nih.gov/x.dtd">)"
         R"(<PubmedArticleSet><PubmedArticle><MedlineCitation><PMID>7</PMID><Article><Journal><JournalIssue>)"
         R"(<Volume>1</Volume><PubDate><MedlineDate>2019 Dec-2020 Jan</MedlineDate></PubDate></JournalIssue>)"
-        R"(<Title>Revista</Title></Journal><ArticleTitle>Sal <i>y</i> <b>agua</b>: 10<sup>9</sup>/L...</ArticleTitle>)"
+        R"(<Title>Revista</Title></Journal><ArticleTitle>&lt;i&gt;Sal&lt;/i&gt; <i>y</i> <b>agua</b>: 10<sup>9</sup>/L...</ArticleTitle>)"
         R"(<ELocationID EIdType="doi">10.1000/A</ELocationID><Abstract><AbstractText Label="FONDO">Uno.)"
         R"(</AbstractText><AbstractText>Dos.</AbstractText></Abstract><AuthorList><Author><LastName>Ruiz</LastName>)"
         R"(<ForeName>Ana</ForeName><Identifier Source="ORCID">https://orcid.org/0000-0002-1825-0097</Identifier>)"

@@ -24,9 +24,12 @@ AppError unknown_identifier_error(const identifiers::SourceIdentifier& identifie
                        "manual: quedará marcada como no verificada.");
 }
 
-RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, RevalidationResult outcome)
+RevalidationOutcome compare(const SourceRecord& before, SourceRecord now, RevalidationResult outcome,
+                            std::vector<SourceProvider> silent = {})
 {
-    RevalidationOutcome result = {.outcome = outcome, .changed = now.version != before.version};
+    RevalidationOutcome result = {.outcome = silent.empty() ? outcome : RevalidationResult::PARTIAL,
+                                  .changed = now.version != before.version,
+                                  .silent = std::move(silent)};
     for (const SourceNotice notice : now.notices)
         if (std::ranges::find(before.notices, notice) == before.notices.end())
             result.new_notices.push_back(notice);
@@ -40,6 +43,11 @@ bool was_checked(const SourceRecord& source)
 {
     return source.validation_status != SourceValidationStatus::PENDING &&
            source.validation_status != SourceValidationStatus::UNREACHABLE;
+}
+
+const std::string& consulted_at(const SourceRecord& source)
+{
+    return source.last_checked_at.empty() ? source.retrieved_at : source.last_checked_at;
 }
 
 SourceRecord resolve_source(Requests& requests, const std::string& text, const JobHandle& job,
@@ -58,7 +66,9 @@ SourceRecord resolve_source(Requests& requests, const std::string& text, const J
     if (lookup.work)
         return context.database.write([&](Transaction& transaction) {
             return keep(context, transaction, *lookup.work,
-                        {.told = lookup.told, .is_complete = !lookup.failure});
+                        {.told = lookup.told,
+                         .is_complete = !lookup.failure,
+                         .is_notice_unknown = !lookup.silent.empty()});
         });
     // What is in the library is there without a connection too.
     if (auto stored =
@@ -80,10 +90,11 @@ RevalidationOutcome revalidate_source(Requests& requests, const std::string& id,
         const auto now = check_declared_again(requests, before, *identifier, job);
         if (!now)
             return {.source = before, .outcome = RevalidationResult::OFFLINE};
-        return compare(before, *now,
-                       now->validation_status == SourceValidationStatus::NOT_FOUND
+        return compare(before, now->source,
+                       now->source.validation_status == SourceValidationStatus::NOT_FOUND
                            ? RevalidationResult::NOT_FOUND
-                           : RevalidationResult::OK);
+                           : RevalidationResult::OK,
+                       now->silent);
     }
 
     Lookup lookup = find_work(requests, known, job, silence);
@@ -98,11 +109,10 @@ RevalidationOutcome revalidate_source(Requests& requests, const std::string& id,
         return keep(context, transaction, *lookup.work,
                     {.told = lookup.told,
                      .is_complete = !lookup.failure,
-                     .is_without_notices = lookup.is_without_notices,
+                     .is_notice_unknown = !lookup.silent.empty(),
                      .source_id = id});
     });
-    return compare(before, now,
-                   lookup.is_without_notices ? RevalidationResult::PARTIAL : RevalidationResult::OK);
+    return compare(before, now, RevalidationResult::OK, std::move(lookup.silent));
 }
 
 RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
@@ -125,6 +135,9 @@ RevalidationSummary revalidate_all(Requests& requests, const JobHandle& job)
             throw;
         }
         summary.changed += checked.changed ? 1 : 0;
+        for (const SourceProvider service : checked.silent)
+            if (std::ranges::find(summary.silent, service) == summary.silent.end())
+                summary.silent.push_back(service);
         switch (checked.outcome) {
         case RevalidationResult::OFFLINE:
             ++summary.offline;

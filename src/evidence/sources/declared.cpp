@@ -145,7 +145,9 @@ DeclaredSourceOutcome add_declared(Requests& requests, ManualSourceArgs args)
     const SourceRecord kept = context.database.write([&](Transaction& transaction) {
         return verdict.status == SourceValidationStatus::VALIDATED
                    ? keep(context, transaction, *verdict.lookup.work,
-                          {.told = verdict.lookup.told, .is_complete = !verdict.lookup.failure})
+                          {.told = verdict.lookup.told,
+                           .is_complete = !verdict.lookup.failure,
+                           .is_notice_unknown = !verdict.lookup.silent.empty()})
                    : keep_declared(context, transaction, source, verdict, *identifier);
     });
     return {kept, verdict.status, verdict.note};
@@ -160,26 +162,28 @@ std::optional<SourceIdentifier> declared_identifier(Queries& database, const std
     return text ? identifiers::normalize_identifier(*text) : std::nullopt;
 }
 
-std::optional<SourceRecord> check_declared_again(Requests& requests, const SourceRecord& declared,
-                                                 const SourceIdentifier& identifier, const JobHandle& job)
+std::optional<DeclaredAgain> check_declared_again(Requests& requests, const SourceRecord& declared,
+                                                  const SourceIdentifier& identifier, const JobHandle& job)
 {
     AppContext& context = requests.context;
     const Verdict verdict = check(requests, declared.title, identifier, job);
     if (verdict.status == SourceValidationStatus::UNREACHABLE)
         return std::nullopt;
-    return context.database.write([&](Transaction& transaction) {
+    return context.database.write([&](Transaction& transaction) -> DeclaredAgain {
         if (verdict.status == SourceValidationStatus::VALIDATED) {
             const SourceRecord source = keep(context, transaction, *verdict.lookup.work,
-                                             {.told = verdict.lookup.told, .source_id = declared.id});
+                                             {.told = verdict.lookup.told,
+                                              .is_notice_unknown = !verdict.lookup.silent.empty(),
+                                              .source_id = declared.id});
             // When it was linked, there was nothing yet to watch it by.
             if (count_claims(transaction, source.id) > 0)
                 ensure_source_watch(context, transaction, source);
-            return source;
+            return {source, verdict.lookup.silent};
         }
         auto source = store::get<SourceRecord>(transaction, declared.id);
         source.version += source.validation_status == verdict.status ? 0 : 1;
         source.last_checked_at = now_rfc3339();
-        return keep_declared(context, transaction, std::move(source), verdict, identifier);
+        return {keep_declared(context, transaction, std::move(source), verdict, identifier), {}};
     });
 }
 

@@ -30,10 +30,17 @@ DeclaredSourceOutcome add_declared(Requests& requests, ManualSourceArgs args);
 
 // The one that was declared for a reference which no service has confirmed yet.
 std::optional<identifiers::SourceIdentifier> declared_identifier(Queries& database, const std::string& id);
+
+struct DeclaredAgain {
+    SourceRecord source;
+    // Those that may know of a retraction and couldn't be asked.
+    std::vector<SourceProvider> silent;
+};
+
 // Nothing when none could be asked.
-std::optional<SourceRecord> check_declared_again(Requests& requests, const SourceRecord& declared,
-                                                 const identifiers::SourceIdentifier& identifier,
-                                                 const JobHandle& job);
+std::optional<DeclaredAgain> check_declared_again(Requests& requests, const SourceRecord& declared,
+                                                  const identifiers::SourceIdentifier& identifier,
+                                                  const JobHandle& job);
 
 struct SourceMeta {
     std::optional<std::string> declared_title;

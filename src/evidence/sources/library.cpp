@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "core/time.h"
 #include "domain/records/kinds.h"
+#include "evidence/sources/checking.h"
 #include "evidence/sources/rules.h"
 
 #include <algorithm>
@@ -241,15 +242,16 @@ std::int64_t count_claims(Queries& database, const std::string& source_id)
         .value_or(0);
 }
 
-SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent,
-                  const Keeping& keeping)
+SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& sent, Keeping keeping)
 {
     const SourceRecord found = of_sensible_length(sent);
+    for (SourceRecord& told : keeping.told)
+        told = of_sensible_length(std::move(told));
     auto works = works_to_renew(transaction, found, keeping.source_id);
     if (works.empty()) {
         works.push_back(found);
         std::ranges::sort(works[0].notices);
-        save_checked(context, transaction, works[0]);
+        save_checked(context, transaction, works[0], keeping.is_notice_unknown ? "" : now_rfc3339());
         return works[0];
     }
     for (SourceRecord& source : works) {
@@ -258,10 +260,11 @@ SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRec
                 "UPDATE evidence_source_meta SET declared_identifier = NULL, validation_note = NULL, "
                 "resolved_title = ?, updated_at = ? WHERE source_id = ?",
                 found.title, now_rfc3339(), source.id);
-        const std::string last_checked_at = source.last_checked_at;
+        // What somebody has typed has a date too.
+        const std::string last_checked_at = was_checked(source) ? source.last_checked_at : "";
         source = Renewal(source, found, keeping).run();
         save_checked(context, transaction, source,
-                     keeping.is_without_notices ? last_checked_at : now_rfc3339());
+                     keeping.is_notice_unknown ? last_checked_at : now_rfc3339());
     }
     return works[0];
 }

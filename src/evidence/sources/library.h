@@ -19,8 +19,9 @@ struct Keeping {
     std::vector<SourceRecord> told = {};
     // Every service that can know the work has answered: a notice that none of them tells is taken back.
     bool is_complete = false;
-    // Nobody was there who could have told of a retraction: the source counts as checked when it was before.
-    bool is_without_notices = false;
+    // Somebody who may know of a retraction was silent: the source counts as checked when it was before, or
+    // not yet.
+    bool is_notice_unknown = false;
     // The source that was asked about, where there is one.
     std::optional<std::string> source_id = {};
 };
@@ -28,7 +29,7 @@ struct Keeping {
 // The one way of a found work into the library. Returns the source as it is stored now, the one that was
 // asked about first; whatever else the library has of the work knows the same then.
 SourceRecord keep(AppContext& context, Transaction& transaction, const SourceRecord& found,
-                  const Keeping& keeping = {});
+                  Keeping keeping = {});
 // Nobody knows it any more.
 SourceRecord keep_as_unknown(AppContext& context, Transaction& transaction, const std::string& id);
 

@@ -60,6 +60,13 @@ TEST_F(SourcesTest, AWorkIsFoundByAnyOfItsNumbers)
     EXPECT_EQ(audit::list(context, {})[0].subject, "source:" + source.id);
 }
 
+TEST_F(SourcesTest, AWholeBookIsNoTitle)
+{
+    literature.add({.title = "Largo" + std::string(5'000, 'a'), .doi = "10.1000/l", .pmid = "10"});
+    for (int times = 0; times < 2; ++times)
+        EXPECT_EQ(resolve("10.1000/l").title.size(), 1'000);
+}
+
 TEST_F(SourcesTest, ANumberLeadsToNoOtherArticleAndNoOtherAddress)
 {
     // PubMed finds this one too when it drops what it doesn't understand.
@@ -105,10 +112,10 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
             for (const SourceProvider service : services)
                 literature.set(service, {.status = status});
             const RevalidationOutcome checked = revalidate(whole);
-            const bool has_nobody_told = status == 400 && services == std::vector{CROSSREF, PUBMED};
-            EXPECT_EQ(checked.outcome,
-                      has_nobody_told ? RevalidationResult::PARTIAL : RevalidationResult::OK);
-            EXPECT_EQ(checked.source.last_checked_at == last_checked_at, has_nobody_told);
+            // Who is silent may know what the others don't.
+            const bool is_silent = status == 400 && services != std::vector{OPENALEX};
+            EXPECT_EQ(checked.outcome, is_silent ? RevalidationResult::PARTIAL : RevalidationResult::OK);
+            EXPECT_EQ(checked.source.last_checked_at == last_checked_at, is_silent);
             last_checked_at = checked.source.last_checked_at;
             EXPECT_FALSE(checked.changed);
             EXPECT_EQ(checked.source.notices, whole.notices);
@@ -130,6 +137,25 @@ TEST_F(SourcesTest, NothingIsLostWhoeverFailsOrForgets)
     EXPECT_TRUE(cleared.changed);
     EXPECT_EQ(cleared.source.version, 2);
     EXPECT_TRUE(cleared.source.notices.empty());
+}
+
+// Nobody has said that it stands, so no date says so.
+TEST_F(SourcesTest, ARetractionThatNobodyCouldTellOfIsNotRuledOut)
+{
+    literature.add(SALT);
+    fail({PUBMED});
+    const SourceRecord source = resolve("10.1000/sal");
+    EXPECT_EQ(source.last_checked_at, "");
+    // Crossref has never heard of it now, which says nothing for PubMed.
+    literature.set(CROSSREF, {.status = 404});
+    const RevalidationOutcome half = revalidate(source);
+    EXPECT_EQ(half.outcome, RevalidationResult::PARTIAL);
+    EXPECT_EQ(half.silent, std::vector{PUBMED});
+    EXPECT_EQ(half.source.last_checked_at, "");
+    EXPECT_EQ(half.source.version, source.version);
+    for (const SourceProvider service : {CROSSREF, PUBMED})
+        literature.set(service, {});
+    EXPECT_NE(revalidate(source).source.last_checked_at, "");
 }
 
 TEST_F(SourcesTest, WhoAnswersChangesNothing)
@@ -217,7 +243,7 @@ TEST_F(SourcesTest, OfflineNothingIsAskedAndNothingCalledUnknown)
     EXPECT_EQ(revalidate(source).outcome, RevalidationResult::OFFLINE);
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":0,"offline":1,"changed":0,"skipped":0,"partial":0})");
+              R"({"checked":0,"offline":1,"changed":0,"skipped":0,"partial":0,"silent":[]})");
 }
 
 TEST_F(SourcesTest, AllAreCheckedBeginningWithTheOldest)
@@ -232,7 +258,7 @@ TEST_F(SourcesTest, AllAreCheckedBeginningWithTheOldest)
     call("evidence.source_add_declared", R"({"title":"Folleto"})");
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":3,"offline":0,"changed":3,"skipped":1,"partial":0})");
+              R"({"checked":3,"offline":0,"changed":3,"skipped":1,"partial":0,"silent":[]})");
     Texts asked;
     for (const TestServer::Request& request : literature.requests(CROSSREF))
         asked.push_back(request.target);
@@ -250,7 +276,7 @@ TEST_F(SourcesTest, NobodyWaitsForEachSourceWhenNoServiceIsThere)
     fail({CROSSREF, PUBMED, OPENALEX});
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":0,"offline":20,"changed":0,"skipped":0,"partial":0})");
+              R"({"checked":0,"offline":20,"changed":0,"skipped":0,"partial":0,"silent":[]})");
     EXPECT_EQ(literature.requests(CROSSREF).size(), 3);
 }
 
@@ -266,7 +292,7 @@ TEST_F(SourcesTest, AServiceThatIsAwayKeepsNoneOfTheOthersFromAnswering)
     const std::size_t before = literature.requests(CROSSREF).size();
     const Job job = call<Job>("evidence.revalidate_all");
     EXPECT_EQ(to_json(*wait_for_job(job.id, JobState::SUCCEEDED).result),
-              R"({"checked":20,"offline":0,"changed":0,"skipped":0,"partial":0})");
+              R"({"checked":0,"offline":0,"changed":0,"skipped":0,"partial":20,"silent":["CROSSREF"]})");
     // After a while it is asked again.
     EXPECT_EQ(literature.requests(CROSSREF).size() - before, 4);
 }

@@ -463,8 +463,15 @@ TEST_F(ArchiveTest, APurgeDeletesNothingThatIsSomebodyElses)
     // What goes is what he was told.
     const std::string without_files = purge.substr(0, purge.size() - 1) + R"(,"root_present":false})";
     EXPECT_EQ(refusal("library.project_purge", without_files).code, ErrorCode::CONFLICT);
-    call("library.project_purge", purge);
-    EXPECT_FALSE(std::filesystem::exists(linked));
+    // Without its folder no originals are deleted, and nobody has to say that they are.
+    const std::filesystem::path unplugged = elsewhere.path() / "unplugged";
+    const std::string nothing_deleted = fmt::format(
+        R"({{"id":"{}","confirm_name":"Fuera","confirm_phrase":"","root_present":false}})", outer);
+    EXPECT_EQ(refusal("library.project_purge", nothing_deleted).code, ErrorCode::CONFLICT);
+    EXPECT_TRUE(std::filesystem::exists(linked / "originales"));
+    std::filesystem::rename(linked, unplugged);
+    call("library.project_purge", nothing_deleted);
+    EXPECT_TRUE(std::filesystem::exists(unplugged / "originales"));
 }
 
 TEST_F(ArchiveTest, AFolderIsLinkedWithTheProjectThatItsMarkNames)
@@ -497,6 +504,8 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     const std::string id = new_project("Sal");
     const std::filesystem::path before = projects::get(context, id).root_dir;
     write_file_atomic(before / "originales" / "s" / "camara" / "1.mkv", "film");
+    // A disk was full.
+    write_file_atomic(before / "originales" / "s" / "camara" / "2.mkv", "");
     write_file_atomic(before / "proxies" / "a.mp4", "123");
     store::save(context, RecordingSession{.id = "s",
                                           .project_id = id,
@@ -504,7 +513,9 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
                                           .root_dir = (before / "originales" / "s").string(),
                                           .tracks = {{.device_label = "Cam",
                                                       .dir = "camara",
-                                                      .segments = {{.file = "1.mkv"}, {.file = "2.mkv"}}}}});
+                                                      .segments = {{.file = "1.mkv", .size_bytes = 4},
+                                                                   {.file = "2.mkv", .size_bytes = 4},
+                                                                   {.file = "3.mkv", .size_bytes = 4}}}}});
     const auto after = context.paths.projects_dir / "Otra";
     std::filesystem::rename(before, after);
     EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 2);
@@ -517,7 +528,7 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     EXPECT_EQ(store::get<RecordingSession>(context, "s").root_dir, (after / "originales" / "s").string());
     const Json missing = call("library.reconcile").at("broken");
     ASSERT_EQ(missing.as_array().size(), 1);
-    EXPECT_EQ(missing.at(0).at("title"), "Toma: falta 1 de 2 archivos de la pista Cam");
+    EXPECT_EQ(missing.at(0).at("title"), "Toma: faltan o están incompletos 2 de 3 archivos de la pista Cam");
 
     write_file_atomic(after / "proxies" / "originales" / "b", "1");
     EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 3);

@@ -6,6 +6,7 @@
 #include "domain/projects.h"
 #include "domain/scripts.h"
 #include "domain/summaries.h"
+#include "library/archive/project_folders.h"
 #include "library/copies/signed_elsewhere.h"
 
 namespace vellamor::library
@@ -55,12 +56,14 @@ HomeView home_view(AppContext& context, const HomeArgs& args)
                         "DESC, id DESC",
                         store::shown<RecordingSession>(), newest(condition, limit)));
     };
+    const auto sessions = newest_sessions("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8);
     return {
         .default_project = projects::default_project(context),
         .scripts = store::script_summaries_where(
             context, newest(fmt::format("status <> 'ARCHIVED' AND {}", FOR_THE_CAMERA), 12)),
-        .sessions = newest_sessions("state IN ('FINALIZING', 'READY_TO_EDIT', 'FAILED')", 8),
+        .sessions = sessions,
         .recoverable = newest_sessions("state = 'RECOVERABLE'", 200),
+        .away = away(context, sessions),
         .in_progress = piece_views(
             context, store::list_where<ContentPiece>(
                          context, newest("status IN ('SCRIPT', 'READY_TO_RECORD', 'RECORDED', 'EDITING', "

@@ -30,12 +30,14 @@ struct HomeView {
     std::vector<ScriptSummary> scripts;
     std::vector<SessionSummary> sessions;
     std::vector<SessionSummary> recoverable;
+    // The ids of recordings of which nothing is on the disk now.
+    std::vector<std::string> away;
     std::vector<PieceView> in_progress;
     std::vector<CalendarEntry> upcoming;
     std::vector<PieceView> to_sign_again;
     HomeCounts counts;
 };
-RECORD(HomeView, default_project, scripts, sessions, recoverable, in_progress, upcoming, to_sign_again,
+RECORD(HomeView, default_project, scripts, sessions, recoverable, away, in_progress, upcoming, to_sign_again,
        counts)
 
 struct QuickScriptArgs {

@@ -9,11 +9,11 @@
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
 #include "domain/records/sessions.h"
-#include "domain/sessions/session_folder.h"
+#include "domain/sessions/only_in_light_copies.h"
 #include "library/archive/project_folders.h"
 #include "library/copies/manifest.h"
 
-#include <set>
+#include <map>
 
 namespace vellamor::library
 {
@@ -29,8 +29,9 @@ std::vector<Project> projects_in_scope(AppContext& context, const std::optional<
 // Of a recording, only what tells where its files lie.
 struct SegmentFile {
     std::string file;
+    std::int64_t size_bytes = 0;
 };
-RECORD(SegmentFile, file)
+RECORD(SegmentFile, file, size_bytes)
 
 struct TrackFiles {
     std::string dir;
@@ -47,17 +48,23 @@ struct SessionFiles {
 };
 RECORD(SessionFiles, id, title, root_dir, tracks)
 
-// One look at the folder: a recording has thousands of files.
+// Those that are gone, and those that are shorter or longer than they were left. One look at the folder: a
+// recording has thousands of files.
 std::size_t count_missing(const std::filesystem::path& folder, const std::vector<SegmentFile>& segments)
 {
-    std::set<std::string> names;
+    std::map<std::string, std::int64_t> sizes;
     std::error_code failure;
     std::filesystem::directory_iterator entry(folder, failure);
     for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure))
-        if (std::error_code ignored; entry->is_regular_file(ignored))
-            names.insert(entry->path().filename());
-    return std::ranges::count_if(segments,
-                                 [&](const SegmentFile& segment) { return !names.contains(segment.file); });
+        if (std::error_code unreadable; entry->is_regular_file(unreadable)) {
+            const auto size = entry->file_size(unreadable);
+            if (!unreadable)
+                sizes.emplace(entry->path().filename(), static_cast<std::int64_t>(size));
+        }
+    return std::ranges::count_if(segments, [&](const SegmentFile& segment) {
+        const auto found = sizes.find(segment.file);
+        return found == sizes.end() || found->second != segment.size_bytes;
+    });
 }
 
 void check_session(const SessionFiles& session, ReconcileResult& result)
@@ -70,11 +77,12 @@ void check_session(const SessionFiles& session, ReconcileResult& result)
     for (const TrackFiles& track : session.tracks) {
         const auto folder = std::filesystem::path(session.root_dir) / track.dir;
         if (const std::size_t missing = count_missing(folder, track.segments))
-            result.broken.push_back({"segment", session.id,
-                                     fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
-                                                 missing == 1 ? "falta" : "faltan", missing,
-                                                 track.segments.size(), track.device_label),
-                                     folder.string()});
+            result.broken.push_back(
+                {"segment", session.id,
+                 fmt::format("{}: {} {} de {} archivos de la pista {}", session.title,
+                             missing == 1 ? "falta o está incompleto" : "faltan o están incompletos", missing,
+                             track.segments.size(), track.device_label),
+                 folder.string()});
     }
 }
 
@@ -116,20 +124,6 @@ std::optional<std::filesystem::path> proxies_of(AppContext& context, const Proje
                        "La carpeta de copias ligeras no es la esperada; no se limpia nada.")
             .with_detail(normal.string());
     return normal;
-}
-
-// The recordings of which only the light copies can be watched now, by their ids, which are the names of the
-// copies' folders.
-std::map<std::string, std::string> only_in_copies(AppContext& context)
-{
-    const store::DocumentKind& kind = store::kind_of<RecordingSession>();
-    std::map<std::string, std::string> titles;
-    // Those in the trash too.
-    for (const RecordingSession& session : store::decode<RecordingSession>(
-             kind, context.database.query<std::string>("SELECT data FROM recording_sessions")))
-        if (sessions::count_missing_files(session) > 0)
-            titles.emplace(session.id, session.title);
-    return titles;
 }
 
 // What a clean-up would delete in a folder.
@@ -234,7 +228,7 @@ Project relocate_project(AppContext& context, const ProjectRelocateArgs& args)
 CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& args)
 {
     CleanupPreview preview;
-    const auto kept = only_in_copies(context);
+    const auto kept = sessions::only_in_light_copies(context);
     // Of the others there is nothing to keep.
     const auto note_kept = [&](const std::filesystem::path& folder) {
         for (const auto& [id, title] : kept)
@@ -243,7 +237,9 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
     };
     note_kept(context.paths.cache_dir / "sesiones");
     for (const Project& project : projects_in_scope(context, args.project_id))
-        if (const auto proxies = proxies_of(context, project)) {
+        if (!projects::is_own_folder(project.id, project.root_dir)) {
+            preview.away.push_back(project.name);
+        } else if (const auto proxies = proxies_of(context, project)) {
             note_kept(*proxies);
             if (const FolderUsage usage = measure_disposable(*proxies, kept); usage.files > 0)
                 preview.items.push_back({project.id, project.name, usage.files, usage.bytes});
@@ -270,7 +266,7 @@ CleanupResult clean_up(AppContext& context, const CleanupArgs& args)
             targets.emplace_back(project.id, *proxies);
     const auto cache = context.folders.authorize_path(context.paths.cache_dir);
 
-    const auto kept = only_in_copies(context);
+    const auto kept = sessions::only_in_light_copies(context);
     CleanupResult result;
     for (const auto& [project, folder] : targets) {
         delete_files(folder, kept, result);

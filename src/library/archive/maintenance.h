@@ -54,11 +54,13 @@ struct CleanupPreview {
     std::int64_t cache_bytes = 0;
     // Recordings whose originals can't be reached now. What is left to watch of them stays.
     std::vector<std::string> kept;
+    // Projects whose folder isn't there to be looked at.
+    std::vector<std::string> away;
     std::string note =
         "Solo se eliminan copias ligeras y cachés, que se pueden regenerar. Los originales, los "
         "derivados y las exportaciones no se tocan.";
 };
-RECORD(CleanupPreview, items, cache_files, cache_bytes, kept, note)
+RECORD(CleanupPreview, items, cache_files, cache_bytes, kept, away, note)
 
 struct CleanupArgs {
     std::optional<std::string> project_id;

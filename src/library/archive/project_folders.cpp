@@ -1,5 +1,9 @@
 #include "library/archive/project_folders.h"
 
+#include "core/store/store.h"
+#include "domain/records/sessions.h"
+#include "domain/sessions/session_folder.h"
+
 namespace vellamor::library
 {
 
@@ -42,6 +46,41 @@ std::vector<PlacedRecording> recordings_of(Queries& database, const std::string&
         "SELECT data ->> 'title' AS title, data ->> 'root_dir' AS root_dir FROM recording_sessions WHERE "
         "project_id = ? AND state NOT IN ('IDLE', 'PREFLIGHT', 'READY') ORDER BY 1",
         project_id);
+}
+
+static bool has_files(const std::filesystem::path& recording)
+{
+    std::error_code unreachable;
+    std::filesystem::directory_iterator entry(recording, unreachable);
+    for (; !unreachable && entry != std::filesystem::directory_iterator(); entry.increment(unreachable))
+        if (std::error_code unknown;
+            entry->is_directory(unknown) && !std::filesystem::is_empty(*entry, unknown))
+            return true;
+    return false;
+}
+
+std::vector<std::string> away(Queries& database, const std::vector<SessionSummary>& recordings)
+{
+    std::vector<std::string> ids;
+    for (const SessionSummary& recording : recordings)
+        if (!has_files(
+                database
+                    .query_first<std::string>(
+                        "SELECT data ->> 'root_dir' FROM recording_sessions WHERE id = ?", recording.id)
+                    .value_or("")))
+            ids.push_back(recording.id);
+    return ids;
+}
+
+std::uint32_t count_incomplete_recordings(Queries& database, const std::string& project_id)
+{
+    const auto recordings = store::decode<RecordingSession>(
+        store::kind_of<RecordingSession>(),
+        database.query<std::string>("SELECT data FROM recording_sessions WHERE project_id = ?", project_id));
+    return static_cast<std::uint32_t>(
+        std::ranges::count_if(recordings, [](const RecordingSession& recording) {
+            return sessions::count_missing_files(recording) > 0;
+        }));
 }
 
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,

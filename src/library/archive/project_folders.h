@@ -2,6 +2,7 @@
 
 #include "core/context.h"
 #include "domain/records/projects.h"
+#include "domain/records/summaries.h"
 
 #include <filesystem>
 
@@ -29,6 +30,14 @@ RECORD(PlacedRecording, title, root_dir)
 
 // Those of a project that must have files.
 std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id);
+
+// Of these, the ids of those of which nothing lies in its folder now: its disk is out, or somebody has
+// emptied it.
+std::vector<std::string> away(Queries& database, const std::vector<SessionSummary>& recordings);
+
+// How many of its recordings lack files where they belong, or have some that are cut short. Those in the
+// trash count.
+std::uint32_t count_incomplete_recordings(Queries& database, const std::string& project_id);
 
 // The folders of the project's recordings that lie outside its own.
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,

@@ -80,6 +80,7 @@ ProjectDetail project_detail(AppContext& context, const IdArg& args)
 {
     const Project project = projects::get(context, args.id);
     const StoreListArgs of_project = {.key = "project_id", .value = project.id, .limit = {}};
+    const auto sessions = store::session_summaries(context, of_project);
     return {
         .project = project,
         .root_present = projects::is_own_folder(project.id, project.root_dir),
@@ -88,7 +89,8 @@ ProjectDetail project_detail(AppContext& context, const IdArg& args)
             [](const PlacedRecording& recording) { return !is_folder(recording.root_dir); })),
         .pieces = store::list_by<ContentPiece>(context, "project_id", project.id),
         .scripts = store::script_summaries(context, of_project),
-        .sessions = store::session_summaries(context, of_project),
+        .sessions = sessions,
+        .away = away(context, sessions),
         .assets = context.database.query<AssetClassUsage>(
             "SELECT class, count(*) AS count, coalesce(sum(size_bytes), 0) AS bytes, sum(NOT present) AS "
             "missing FROM assets WHERE project_id = ? GROUP BY class ORDER BY class",

@@ -66,10 +66,13 @@ struct ProjectDetail {
     std::vector<ContentPiece> pieces;
     std::vector<ScriptSummary> scripts;
     std::vector<SessionSummary> sessions;
+    // The ids of recordings of which nothing is on the disk now.
+    std::vector<std::string> away;
     std::vector<AssetClassUsage> assets;
     std::vector<ProjectFolder> folders;
 };
-RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, assets, folders)
+RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, away, assets,
+       folders)
 
 LibraryTree library_tree(AppContext& context, const TreeArgs& args);
 ProjectDetail project_detail(AppContext& context, const IdArg& args);

@@ -127,6 +127,7 @@ std::vector<TrashedProject> trashed_projects(AppContext& context)
     auto projects = context.database.query<TrashedProject>(TRASHED + " ORDER BY deleted_at DESC, id DESC");
     for (TrashedProject& project : projects) {
         project.root_present = projects::is_own_folder(project.id, project.root_dir);
+        project.incomplete_recordings = count_incomplete_recordings(context, project.id);
         project.recordings_elsewhere = recordings_elsewhere(context, project.id, project.root_dir);
         project.contents = contents_of(context, project.id);
         project.used_elsewhere = used_elsewhere(context, project.id);
@@ -141,6 +142,8 @@ ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs&
         throw AppError::invalid_input("El nombre escrito no coincide con el del proyecto.")
             .with_recovery("Escribe el nombre exacto del proyecto para confirmar.");
     const FolderUsage originals = measure_folder(std::filesystem::path(project.root_dir) / "originales");
+    const bool is_whole = projects::is_own_folder(project.id, project.root_dir) &&
+                          count_incomplete_recordings(context, project.id) == 0;
     context.database.write([&](Transaction& transaction) {
         if (context.recording_active)
             throw AppError::conflict("Hay una grabación en curso. Detenla antes de borrar proyectos.");
@@ -156,8 +159,12 @@ ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs&
     return {.project_id = project.id,
             .root_dir = project.root_dir,
             .originals_bytes_kept = originals.bytes,
-            .note = "El proyecto está en la papelera. Sus grabaciones originales y demás archivos siguen "
-                    "intactos en disco y puedes restaurarlo."};
+            .note =
+                is_whole
+                    ? "El proyecto está en la papelera. Sus grabaciones originales y demás archivos siguen "
+                      "intactos en disco y puedes restaurarlo."
+                    : "El proyecto está en la papelera y puedes restaurarlo. Vellamor no ha borrado ningún "
+                      "archivo, pero ahora mismo no los encuentra todos en el disco."};
 }
 
 Project undelete_project(AppContext& context, const IdArg& args)
@@ -176,7 +183,10 @@ Project undelete_project(AppContext& context, const IdArg& args)
 PurgeResult purge_project(AppContext& context, const ProjectPurgeArgs& args)
 {
     TrashedProject project = find_trashed(context, args.id);
-    if (!is_same_name(args.confirm_name, project.name) || text::trim(args.confirm_phrase) != PURGE_PHRASE)
+    // Who was shown that the folder is away deletes no originals, and isn't asked to say so.
+    const bool deletes_originals = args.root_present.value_or(true);
+    if (!is_same_name(args.confirm_name, project.name) ||
+        (deletes_originals && text::trim(args.confirm_phrase) != PURGE_PHRASE))
         throw AppError::invalid_input("La confirmación no coincide.")
             .with_recovery(
                 fmt::format("Escribe el nombre del proyecto y la frase «{}». Esta acción no se puede "

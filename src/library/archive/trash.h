@@ -53,13 +53,15 @@ struct TrashedProject {
     std::string root_dir;
     std::string deleted_at;
     bool root_present = false;
+    std::uint32_t incomplete_recordings = 0;
     // Folders that a purge leaves where they are.
     std::vector<std::string> recordings_elsewhere;
     ProjectContents contents;
     UsedElsewhere used_elsewhere;
 };
 RECORD(TrashedProject, id, name, root_dir, deleted_at, DEFAULTED(root_present),
-       DEFAULTED(recordings_elsewhere), DEFAULTED(contents), DEFAULTED(used_elsewhere))
+       DEFAULTED(incomplete_recordings), DEFAULTED(recordings_elsewhere), DEFAULTED(contents),
+       DEFAULTED(used_elsewhere))
 
 std::vector<TrashedProject> trashed_projects(AppContext& context);
 ProjectDeleteResult delete_project(AppContext& context, const ProjectDeleteArgs& args);

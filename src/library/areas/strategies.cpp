@@ -84,7 +84,7 @@ void make_due(Transaction& transaction, SearchStrategy& strategy)
     strategy.last_result_count.reset();
     transaction.execute("UPDATE novelty_strategy_state SET failures = 0, next_attempt_at = NULL, "
                         "last_error = NULL, last_total = NULL, last_sent = NULL, last_translation = NULL, "
-                        "warnings = '[]' WHERE strategy_id = ?",
+                        "warnings = '[]', next_page = 1 WHERE strategy_id = ?",
                         strategy.id);
 }
 

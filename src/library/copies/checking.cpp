@@ -30,7 +30,7 @@ void check_file(const std::filesystem::path& folder, const BackupFile& file, con
         result.mismatched.push_back(file.rel);
 }
 
-std::string_view note_for(const BackupVerifyResult& result)
+std::string_view note_for(const BackupVerifyResult& result, const BackupManifest& manifest)
 {
     if (!result.passed)
         return "A la copia le faltan archivos, o alguno ha cambiado desde que se hizo. No se puede "
@@ -38,6 +38,12 @@ std::string_view note_for(const BackupVerifyResult& result)
     if (!result.schema_compatible)
         return "La copia está intacta, pero la hizo otra versión de Vellamor y no se puede restaurar desde "
                "aquí.";
+    if (!manifest.missing.empty())
+        return "La copia está como se hizo, pero ya entonces le faltaba algo.";
+    if (!manifest.include_media)
+        return "La copia está intacta. Es de la biblioteca: no contiene las grabaciones ni los demás "
+               "archivos "
+               "de los proyectos.";
     return "La copia está intacta: no falta ni ha cambiado ningún archivo.";
 }
 
@@ -59,7 +65,7 @@ BackupVerifyResult check_copy(AppContext& context, const std::filesystem::path& 
     result.schema_compatible = std::ranges::all_of(manifest.migrations, [&](std::int64_t version) {
         return std::ranges::binary_search(known, version);
     });
-    result.note = note_for(result);
+    result.note = note_for(result, manifest);
     result.copy = summarize(folder, manifest);
     return result;
 }

@@ -8,6 +8,7 @@
 #include "domain/records/scripts.h"
 #include "domain/records/sessions.h"
 #include "library/component.h"
+#include "library/copies/checking.h"
 #include "library/copies/fetching.h"
 #include "library/copies/making.h"
 #include "library/copies/restoring.h"
@@ -320,6 +321,18 @@ TEST_F(CopiesTest, ACopySaysWhatItLacksAndHoldsNoOther)
     EXPECT_EQ(copy.files, 3);
     EXPECT_EQ(to_json(copy.missing),
               to_json(std::vector<MissingMedia>{{"Sal", (elsewhere.path() / "b").string(), {"Lejos"}}}));
+
+    // A recording without its microphone is another one.
+    store::update<RecordingSession>(old.context, "a", [](RecordingSession& session) {
+        session.tracks = {{.id = "m", .segments = {{.file = "film", .size_bytes = 4}, {.file = "sound"}}}};
+    });
+    const BackupSummary silent = make_copy(old.context, into_project, "copia", {});
+    EXPECT_EQ(to_json(silent.missing.at(1)),
+              to_json(MissingMedia{"Sal", (root / "originales" / "a").string(), {"Amapola"}, 1}));
+    const auto check =
+        from_value<BackupVerifyResult>(old.call("library.backup_verify", to_json(Json{{"dir", silent.dir}})));
+    EXPECT_TRUE(check.passed);
+    EXPECT_EQ(check.note, "La copia está como se hizo, pero ya entonces le faltaba algo.");
 
     // Nobody works in a copy.
     const auto inside = std::filesystem::path(copy.dir) / "proyectos" / root.filename();

@@ -59,7 +59,9 @@ ProjectFetchResult fetch_files(AppContext& context, const JobHandle& job, const 
         returning.store_places(transaction);
         returning.keep_folders(transaction);
     });
-    return {.copied = returning.result.copied, .conflicts = std::move(returning.result.conflicts)};
+    return {.copied = returning.result.copied,
+            .conflicts = std::move(returning.result.conflicts),
+            .incomplete = count_incomplete_recordings(context, project.id)};
 }
 
 }

@@ -4,12 +4,15 @@
 #include "core/error.h"
 #include "core/hash.h"
 #include "core/id.h"
+#include "core/store/store.h"
 #include "core/taken_name.h"
 #include "core/text.h"
 #include "core/time.h"
 #include "core/version.h"
 #include "domain/projects.h"
 #include "domain/records/kinds.h"
+#include "domain/records/sessions.h"
+#include "domain/sessions/session_folder.h"
 #include "library/archive/project_folders.h"
 
 #include <fcntl.h>
@@ -55,6 +58,7 @@ public:
     void plan_projects();
     void plan_brand();
     void copy_files();
+    void note_incomplete();
     void write_manifest();
 
 private:
@@ -247,6 +251,20 @@ void Making::copy_files()
     }
 }
 
+// After all was copied, since a file may go meanwhile.
+void Making::note_incomplete()
+{
+    if (!manifest.include_media)
+        return;
+    for (const PlacedProject& project : placed_projects(context))
+        for (const RecordingSession& session : store::decode<RecordingSession>(
+                 store::kind_of<RecordingSession>(),
+                 context.database.query<std::string>(
+                     "SELECT data FROM recording_sessions WHERE project_id = ?", project.id)))
+            if (const auto missing = is_folder(session.root_dir) ? sessions::count_missing_files(session) : 0)
+                manifest.missing.push_back({project.name, session.root_dir, {session.title}, missing});
+}
+
 void Making::write_manifest()
 {
     manifest.created_at = now_rfc3339();
@@ -305,6 +323,7 @@ BackupSummary NewCopy::make()
     making.plan_projects();
     making.plan_brand();
     making.copy_files();
+    making.note_incomplete();
     making.write_manifest();
     return summarize(put_in_place(unfinished.path, place), making.manifest);
 }

@@ -54,6 +54,9 @@ std::vector<BackupSummary> list_copies(AppContext& context)
         } catch (const std::exception&) {
             // Something else lies there.
         }
+    if (failure && failure != std::errc::no_such_file_or_directory)
+        throw std::filesystem::filesystem_error("no se puede leer la carpeta", copies_folder(context),
+                                                failure);
     std::ranges::stable_sort(copies, std::greater(), &BackupSummary::created_at);
     return copies;
 }

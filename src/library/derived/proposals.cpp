@@ -32,35 +32,12 @@ constexpr float TOO_ALIKE = 0.6F;
 // As much of a subject as mail programs show.
 constexpr std::size_t LONGEST_TITLE = 60;
 
-constexpr std::string_view HEDGES[] = {"podria",
-                                       "podrian",
-                                       "puede que",
-                                       "sugiere",
-                                       "sugieren",
-                                       "parece",
-                                       "probablemente",
-                                       "posiblemente",
-                                       "no esta claro",
-                                       "no sabemos",
-                                       "aun no",
-                                       "todavia no",
-                                       "limitacion",
-                                       "evidencia limitada",
-                                       "con cautela",
-                                       "siempre que",
-                                       "solo si",
-                                       "salvo",
-                                       "excepto",
-                                       "a menos que",
-                                       "en algunos casos",
-                                       "no en todos",
-                                       "observacional",
-                                       "no demuestra",
-                                       "no implica",
-                                       "incertidumbre",
-                                       "intervalo de confianza",
-                                       "hacen falta",
-                                       "se necesitan mas"};
+// What a quotation keeps, besides doubts.
+constexpr std::string_view RESERVES[] = {
+    "limitacion",      "con cautela", "siempre que",      "solo si",     "salvo",
+    "excepto",         "a menos que", "en algunos casos", "no en todos", "observacional",
+    "no demuestra",    "no implica",  "incertidumbre",    "hacen falta", "intervalo de confianza",
+    "se necesitan mas"};
 
 struct Passage {
     ProvenanceSpan span;
@@ -81,9 +58,10 @@ std::vector<std::string> sentences(std::string_view text)
 bool is_uncertain(std::string_view sentence)
 {
     const std::string normal = fmt::format(" {} ", spoken::plain_sentence(sentence));
-    return std::ranges::any_of(HEDGES, [&](std::string_view hedge) {
-        return normal.find(fmt::format(" {}", hedge)) != normal.npos;
-    });
+    return !reserves::find_doubts(spoken::plain_words(sentence), reserves::Doubt::UNKNOWN).empty() ||
+           std::ranges::any_of(RESERVES, [&](std::string_view reserve) {
+               return normal.find(fmt::format(" {}", reserve)) != normal.npos;
+           });
 }
 
 // With what a sentence begins that corrects, denies or limits the one before, or can't be understood without

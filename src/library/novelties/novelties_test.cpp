@@ -22,12 +22,12 @@ public:
     explicit Shelf(AppContext& context) : context(context) {}
 
     StrategyAnswer ask(SourceProvider service, const std::string& query, std::uint32_t most,
-                       const JobHandle& job) override
+                       std::uint32_t page, const JobHandle& job) override
     {
         while_asking();
         if (service == refusing)
             throw AppError(ErrorCode::RATE_LIMITED, "Basta.");
-        return FixedBibliography::ask(service, query, most, job);
+        return FixedBibliography::ask(service, query, most, page, job);
     }
 
     SourceRecord keep(Transaction& transaction, SourceRecord found) override

@@ -61,7 +61,7 @@ public:
                                   fmt::format("La consulta no es válida: {}", failure.message)});
         }
         try {
-            store_answer(strategy, sent, ask_service(strategy, sent));
+            store_answer(strategy, sent, ask_service(strategy, run, sent));
         } catch (const AppError& failure) {
             job.check_cancelled();
             const RequestFailure explained = explain_failure(strategy.provider, failure);
@@ -76,23 +76,52 @@ public:
     std::map<std::string, RequestFailure> refused;
 
 private:
-    StrategyAnswer ask_service(const SearchStrategy& strategy, const std::string& query)
+    struct Answers {
+        StrategyAnswer newest;
+        // Of a long list, the next ones, and the page for the search after this.
+        std::vector<SourceRecord> others;
+        std::uint32_t next_page = 1;
+        bool has_last = false;
+    };
+
+    Answers ask_service(const SearchStrategy& strategy, const StrategyRun& run, const std::string& query)
     {
-        constexpr std::uint32_t MOST_OF_PUBMED = 20;
-        constexpr std::uint32_t MOST_OF_OPENALEX = 15;
-        constexpr std::uint32_t MOST_AT_ONCE = 200;
+        constexpr std::uint32_t MORE_OF_PUBMED = 20;
+        constexpr std::uint32_t MORE_OF_OPENALEX = 15;
+        constexpr std::uint32_t PAGE = 50;
+        // The services count no further.
+        constexpr std::uint32_t LAST_PAGE = 9'900 / PAGE;
         const auto bibliography = context.services.find<Bibliography>();
         const auto service = searched_service(strategy.provider);
         if (!bibliography || !service)
             throw AppError(ErrorCode::PROVIDER_ERROR, "Proveedor no disponible en esta instalación.");
-        // Those that it has brought already, and as many more: of a long list, each search brings the next
-        // ones.
-        const auto known = context.database
-                               .query_first<std::uint32_t>(
-                                   "SELECT count(*) FROM novelty_hits WHERE strategy_id = ?", strategy.id)
-                               .value_or(0);
-        const std::uint32_t more = *service == SourceProvider::PUBMED ? MOST_OF_PUBMED : MOST_OF_OPENALEX;
-        return bibliography->ask(*service, query, std::min(known + more, MOST_AT_ONCE), job);
+        // Those that it has brought already, and some more.
+        const std::uint32_t wanted = brought_by(context, strategy) +
+                                     (*service == SourceProvider::PUBMED ? MORE_OF_PUBMED : MORE_OF_OPENALEX);
+        Answers answers = {.newest = bibliography->ask(*service, query, std::min(wanted, PAGE), 0, job)};
+        answers.has_last = answers.newest.works.size() >= answers.newest.total;
+        if (wanted <= PAGE || answers.has_last)
+            return answers;
+        // One page after the other, and then from the beginning: new works move the others on.
+        const std::uint32_t page = run.next_page * PAGE < answers.newest.total ? run.next_page : 1;
+        answers.next_page = page;
+        try {
+            answers.others = bibliography->ask(*service, query, PAGE, page, job).works;
+            answers.next_page = page < LAST_PAGE ? page + 1 : 1;
+            answers.has_last = (page + 1) * PAGE >= answers.newest.total;
+        } catch (const AppError&) {
+            // The newest are there. The next search asks for these again.
+            job.check_cancelled();
+        }
+        return answers;
+    }
+
+    static std::uint32_t brought_by(Queries& database, const SearchStrategy& strategy)
+    {
+        return database
+            .query_first<std::uint32_t>("SELECT count(*) FROM novelty_hits WHERE strategy_id = ?",
+                                        strategy.id)
+            .value_or(0);
     }
 
     void tell(std::string message)
@@ -138,13 +167,16 @@ private:
                  : failure.message);
     }
 
-    void store_answer(const SearchStrategy& strategy, const std::string& sent, StrategyAnswer answer)
+    void store_answer(const SearchStrategy& strategy, const std::string& sent, Answers answers)
     {
         const auto bibliography = context.services.find<Bibliography>();
         const std::string now = to_rfc3339(context.clock.now());
+        StrategyAnswer& answer = answers.newest;
+        std::ranges::move(answers.others, std::back_inserter(answer.works));
         context.database.write([&](Transaction& transaction) {
             if (!is_still_asked(transaction, strategy))
                 return;
+            const std::uint32_t known = brought_by(transaction, strategy);
             for (std::size_t position = 0; position < answer.works.size(); ++position) {
                 const std::string source =
                     bibliography->keep(transaction, std::move(answer.works[position])).id;
@@ -158,10 +190,14 @@ private:
                                     strategy.id, source, strategy.focus_area_id, strategy.provider,
                                     strategy.purpose, position, now, now);
             }
+            // Two of a service's works may be one source here, so these alone never make up the total.
+            const std::uint32_t brought =
+                strategy.last_result_count.value_or(0) + brought_by(transaction, strategy) - known;
             const std::chrono::days window(std::max<std::uint32_t>(strategy.recency_days, 1));
             transaction.execute("DELETE FROM novelty_hits WHERE strategy_id = ? AND last_seen_at < ?",
                                 strategy.id, to_rfc3339(context.clock.now() - window));
-            note_run(transaction, strategy, "OK", static_cast<std::uint32_t>(answer.works.size()),
+            note_run(transaction, strategy, "OK",
+                     answers.has_last ? answer.total : std::min(brought, answer.total),
                      {.strategy_id = strategy.id,
                       .next_attempt_at = {},
                       .last_error = {},
@@ -169,7 +205,8 @@ private:
                       .last_total = answer.total,
                       .last_sent = sent,
                       .last_translation = answer.translation,
-                      .warnings = answer.warnings});
+                      .warnings = answer.warnings,
+                      .next_page = answers.next_page});
         });
         ++result.ok;
         for (const std::string& warning : answer.warnings)

@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "domain/records/transcripts.h"
 #include "domain/spanish/spoken/fillers.h"
+#include "domain/spanish/spoken/pauses.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "media/assistant/rule_proposals.h"
 
@@ -43,10 +44,6 @@ constexpr std::string_view OPENINGS[] = {"en este video vamos a hablar de",
                                          "ahora",
                                          "pero",
                                          "y"};
-constexpr std::string_view WEAK_ENDINGS[] = {"a",   "o",   "y",   "al",  "de",   "el",   "en",    "es",
-                                             "la",  "lo",  "se",  "su",  "un",   "con",  "del",   "las",
-                                             "los", "por", "que", "una", "cada", "para", "entre", "sobre"};
-
 using Words = std::vector<std::string_view>;
 
 std::size_t fillers_at_start(const Words& words)
@@ -100,9 +97,8 @@ Words first_words(const Words& words)
 
 bool ends_weakly(std::string_view word, bool was_shortened)
 {
-    const std::string folded = spoken::plain_letters(word);
-    return std::ranges::find(WEAK_ENDINGS, folded) != std::end(WEAK_ENDINGS) ||
-           (was_shortened && std::ranges::all_of(folded, [](char character) {
+    return spoken::leads_on(word) ||
+           (was_shortened && std::ranges::all_of(spoken::plain_letters(word), [](char character) {
                 return text::is_digit(static_cast<unsigned char>(character));
             }));
 }

@@ -17,34 +17,11 @@ namespace vellamor::media
 namespace
 {
 
-constexpr std::string_view CAUTIONS[] = {"puede",
-                                         "pueden",
-                                         "podria",
-                                         "podrian",
-                                         "no esta demostrado",
-                                         "no esta claro",
-                                         "evidencia limitada",
-                                         "con cautela",
-                                         "con precaucion",
-                                         "precaucion",
-                                         "cuidado",
-                                         "consulta",
-                                         "consultar",
-                                         "individualizarse",
-                                         "individualizar",
-                                         "depende",
-                                         "no sustituye",
-                                         "en algunos casos",
-                                         "probablemente",
-                                         "posiblemente",
-                                         "sugiere",
-                                         "sugieren",
-                                         "se asocia",
-                                         "efectos adversos",
-                                         "efectos secundarios",
-                                         "contraindicado",
-                                         "contraindicada",
-                                         "riesgo"};
+// Besides doubts.
+constexpr std::string_view CAUTIONS[] = {
+    "con cautela",      "con precaucion",   "precaucion",          "cuidado",        "consulta",
+    "consultar",        "individualizarse", "individualizar",      "no sustituye",   "en algunos casos",
+    "efectos adversos", "contraindicado",   "efectos secundarios", "contraindicada", "riesgo"};
 
 using Cuts = std::vector<TimeRange>;
 
@@ -92,6 +69,12 @@ void check_extent(const Reviewing& review, const Span& span)
         throw Refusal{"CUT_TOO_LARGE", "El corte eliminaría demasiado de la pieza."};
 }
 
+std::optional<std::string_view> caution_in(std::string_view text)
+{
+    const auto doubts = reserves::find_doubts(spoken::plain_words(text), reserves::Doubt::POSSIBLE);
+    return doubts.empty() ? phrase_in(text, CAUTIONS) : std::optional(doubts.front());
+}
+
 void check_whole(const std::string& text)
 {
     const std::string normalized = spoken::plain_sentence(text);
@@ -105,7 +88,7 @@ void check_whole(const std::string& text)
         refuse("CUT_REMOVES_CONDITION", "una condición o un matiz");
     if (spoken::tells_quantity(text, normalized) || !unsupported_figures(text, "").empty())
         refuse("CUT_REMOVES_FIGURE", "una frase con cifras");
-    if (const auto caution = phrase_in(text, CAUTIONS))
+    if (const auto caution = caution_in(text))
         refuse("CUT_REMOVES_CAUTION", fmt::format("una cautela («{}»)", *caution));
 }
 
@@ -117,7 +100,7 @@ void check_part(const PieceSentence& sentence, const Cuts& cuts)
         if (!is_cut(word, cuts))
             texts.push_back(word.text);
     const std::string left = text::join(texts, " ");
-    if (const auto caution = phrase_in(sentence.text, CAUTIONS); caution && !phrase_in(left, CAUTIONS))
+    if (const auto caution = caution_in(sentence.text); caution && !caution_in(left))
         throw Refusal{"CUT_REMOVES_CAUTION", fmt::format("El corte elimina una cautela («{}»): {}.", *caution,
                                                          quote(sentence.text))};
     if (const auto numbers = numbers_missing(sentence.text, left); !numbers.empty())

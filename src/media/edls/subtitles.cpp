@@ -2,6 +2,7 @@
 
 #include "core/error.h"
 #include "core/text.h"
+#include "domain/spanish/spoken/pauses.h"
 #include "domain/spanish/spoken/rewording.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "domain/spoken_words.h"
@@ -139,7 +140,7 @@ private:
     void close_before_weak_words()
     {
         std::vector<TimedText> next;
-        while (group.size() > 2 && next.size() < 2 && subtitle_script::is_weak_word(group.back().text)) {
+        while (group.size() > 2 && next.size() < 2 && spoken::leads_on(group.back().text)) {
             next.insert(next.begin(), std::move(group.back()));
             group.pop_back();
         }

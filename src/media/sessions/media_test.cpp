@@ -114,6 +114,21 @@ TEST_F(RecordedSession, GoesOnWithTheTranscriptThatItHasWhenANewOneFails)
     EXPECT_FALSE(step.message);
 }
 
+TEST_F(RecordedSession, NamesTheFolderThatIsAway)
+{
+    EXPECT_EQ(session_overview(context, session.id).missing_folder, std::nullopt);
+    const std::filesystem::path root = project.root_dir;
+    const auto away = root.parent_path() / "unplugged";
+    std::filesystem::rename(root, away);
+    EXPECT_EQ(session_overview(context, session.id).missing_folder, root.string());
+    // The place of a disk may stay without it.
+    std::filesystem::create_directory(root);
+    EXPECT_EQ(session_overview(context, session.id).missing_folder, root.string());
+    std::filesystem::remove(root);
+    std::filesystem::rename(away, root);
+    EXPECT_EQ(session_overview(context, session.id).missing_folder, std::nullopt);
+}
+
 TEST_F(RecordedSession, GivesUpOnlyWhenNothingCanBeSeenOrHeard)
 {
     for (std::size_t segment = 0; segment < 4; ++segment)

@@ -236,7 +236,7 @@ IngestReport check_originals(AppContext& context, const JobHandle& job, const st
 {
     const IngestReport report = Check(context, job, open_session_media(context, session_id)).run();
     context.database.write([&](Transaction& transaction) { store_state(transaction, report); });
-    job.progress(1, "Originales comprobados");
+    job.progress(1, report.passed ? "Originales comprobados" : "Hay originales que faltan o están dañados");
     return report;
 }
 

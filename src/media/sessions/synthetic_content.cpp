@@ -3,6 +3,7 @@
 #include "core/id.h"
 #include "core/text.h"
 #include "core/time.h"
+#include "domain/spoken_words.h"
 
 #include <cmath>
 
@@ -41,22 +42,11 @@ std::string box(long x, long y, long width, long height, std::string_view color)
     return fmt::format("drawbox=x={}:y={}:w={}:h={}:color={}:t=fill", x, y, width, height, color);
 }
 
-// Each takes its share of the time by its length.
-std::vector<Word> spread_words(std::string_view sentence, double start_s)
+std::vector<Word> said_words(std::string_view sentence, const TimeRange& range)
 {
-    const auto texts = text::split_white_space(sentence);
-    double total = 0;
-    for (const auto word : texts)
-        total += static_cast<double>(text::length(word) + 1);
-    std::vector<Word> words;
-    double before = 0;
-    for (const auto word : texts) {
-        const double after = before + static_cast<double>(text::length(word) + 1);
-        words.push_back({.text = std::string(word),
-                         .start_ns = to_ns(before * SENTENCE_LENGTH_S / total + start_s),
-                         .end_ns = to_ns(after * SENTENCE_LENGTH_S / total + start_s - GAP_BETWEEN_WORDS_S)});
-        before = after;
-    }
+    auto words = spread_words(sentence, range);
+    for (Word& word : words)
+        word.end_ns -= to_ns(GAP_BETWEEN_WORDS_S);
     return words;
 }
 
@@ -157,7 +147,7 @@ TimecodedTranscript synthetic_transcript(const std::string& session_id, double s
                                        .start_ns = to_ns(start),
                                        .end_ns = to_ns(end),
                                        .text = std::string(sentence),
-                                       .words = spread_words(sentence, start)});
+                                       .words = said_words(sentence, {to_ns(start), to_ns(end)})});
     }
 }
 

@@ -64,7 +64,8 @@ TEST_F(RecordedSession, ShowsThePicturesOfAFilmThatWasCutOff)
     };
     look();
     EXPECT_EQ(pictures, std::ceil(length));
-    // Less than there should be is no end.
+    // The recording should have eight seconds and its film has fewer: that is a damaged file, and not its
+    // end.
     talk.tracks[0].segments[0].end_ns = 8'000'000'000;
     store::save(context, talk);
     EXPECT_EQ(failure_of(look).code, ErrorCode::INTEGRITY);

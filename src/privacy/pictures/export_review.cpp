@@ -6,6 +6,7 @@
 #include "domain/shown_data.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/scan_jobs.h"
+#include "privacy/resolution_memory.h"
 
 #include <set>
 
@@ -59,36 +60,67 @@ std::vector<ExportReviewFinding> reviewed_findings(Queries& database, const std:
     return reviewed;
 }
 
-// A file that was made anew under the same name is another video.
-bool was_read(const ExportJob& exported, const std::vector<ExportScanRow>& read_scans)
+// The last search that has read a film whole. A file that was made anew under the same name is another film.
+const ExportScanRow* search_of(const ExportJob& exported, const std::vector<ExportScanRow>& scans)
 {
-    return std::ranges::any_of(read_scans, [&](const ExportScanRow& scan) {
-        return scan.export_id == exported.id ||
-               (scan.file == exported.output_file && scan.started_at >= exported.created_at);
+    const auto scan = std::ranges::find_if(scans, [&](const ExportScanRow& scan) {
+        return scan.shown && (scan.export_id == exported.id ||
+                              (scan.file == exported.output_file && scan.started_at >= exported.created_at));
     });
+    return scan == scans.end() ? nullptr : &*scan;
 }
 
-std::vector<UnreadExport> unread_exports(Queries& database, const std::string& piece_id)
+std::vector<ExportedFilm> exported_films(Queries& database, const std::string& piece_id)
 {
-    const auto read_scans = database.query<ExportScanRow>(
-        "SELECT * FROM privacy_export_scans WHERE piece_id = ? AND state IN ('DONE', 'SUPERSEDED')",
+    const auto scans = database.query<ExportScanRow>(
+        "SELECT * FROM privacy_export_scans WHERE piece_id = ? AND state IN ('DONE', 'SUPERSEDED') "
+        "ORDER BY started_at DESC",
         piece_id);
+    const ScanSubject subject = export_subject(piece_id);
+    const auto may_be_seen = [&](const DatumInFilm& datum) {
+        return datum.severity != PrivacySeverity::CRITICAL ||
+               database
+                   .query_first<int>("SELECT 1 FROM privacy_memory WHERE " + HOLDS_FOR +
+                                         " AND scope NOT LIKE 'NOTICES%'",
+                                     datum.fingerprint, subject.type + ":" + subject.id)
+                   .has_value();
+    };
     auto exports = store::list_by<ExportJob>(database, "piece_id", piece_id);
     std::ranges::sort(exports, std::greater(), [](const ExportJob& exported) { return exported.created_at; });
+    std::vector<ExportedFilm> films;
+    for (const ExportJob& exported : exports) {
+        if (!exported.output_file)
+            continue;
+        ExportedFilm film = {.export_id = exported.id, .file = *exported.output_file};
+        std::error_code unreachable;
+        if (!std::filesystem::is_regular_file(film.file, unreachable)) {
+            film.privacy = FilmPrivacy::GONE;
+        } else if (const ExportScanRow* const scan = search_of(exported, scans)) {
+            film.shown = *scan->shown;
+            std::erase_if(film.shown, may_be_seen);
+            film.privacy = film.shown.empty() ? FilmPrivacy::CLEAN : FilmPrivacy::SHOWS_DATA;
+        } else {
+            film.privacy = FilmPrivacy::UNREAD;
+        }
+        films.push_back(std::move(film));
+    }
+    return films;
+}
+
+std::vector<UnreadExport> unread_exports(Queries& database, const std::string& piece_id,
+                                         const std::vector<ExportedFilm>& films)
+{
     std::vector<UnreadExport> unread;
     std::set<std::string> files;
-    for (const ExportJob& exported : exports) {
-        std::error_code unreachable;
-        if (!exported.output_file || was_read(exported, read_scans) ||
-            !std::filesystem::is_regular_file(*exported.output_file, unreachable) ||
-            !files.insert(*exported.output_file).second)
+    for (const ExportedFilm& film : films) {
+        if (film.privacy != FilmPrivacy::UNREAD || !files.insert(film.file).second)
             continue;
         std::optional<Job> last;
-        for (const std::string& subject : {exported.id, *exported.output_file})
+        for (const std::string& subject : {film.export_id, film.file})
             for (Job& job : jobs::list(database, {.subject = fmt::format("export:{}:{}", piece_id, subject)}))
                 if (job.kind == SCAN_EXPORT.name && (!last || last->created_at < job.created_at))
                     last = std::move(job);
-        unread.push_back({*exported.output_file, std::move(last)});
+        unread.push_back({film.file, std::move(last)});
     }
     return unread;
 }
@@ -102,7 +134,8 @@ ExportPrivacyReview export_review(AppContext& context, const std::string& piece_
         "SELECT * FROM privacy_export_scans WHERE piece_id = ? ORDER BY started_at DESC LIMIT 50", piece_id);
     ExportPrivacyReview review{.piece_id = piece_id,
                                .findings = reviewed_findings(context, piece_id, scans),
-                               .unread = unread_exports(context, piece_id)};
+                               .films = exported_films(context, piece_id)};
+    review.unread = unread_exports(context, piece_id, review.films);
     for (const ShownDatum& datum : shown_data(context, piece_id).data) {
         const auto item = std::ranges::find(review.findings, datum.finding_id,
                                             [](const auto& item) { return item.finding.id; });

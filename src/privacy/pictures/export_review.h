@@ -29,6 +29,18 @@ struct UnreadExport {
 };
 RECORD(UnreadExport, file, job)
 
+// A mask that was made since then hides nothing in a film that was there before.
+CHOICE(FilmPrivacy, GONE, UNREAD, SHOWS_DATA, CLEAN)
+
+struct ExportedFilm {
+    std::string export_id;
+    std::string file;
+    FilmPrivacy privacy{};
+    // What nobody has settled of that which no film may show.
+    std::vector<DatumInFilm> shown;
+};
+RECORD(ExportedFilm, export_id, file, privacy, shown)
+
 struct ExportPrivacyReview {
     std::string piece_id;
     bool scanning = false;
@@ -39,9 +51,11 @@ struct ExportPrivacyReview {
     std::uint32_t pending = 0;
     std::uint32_t critical_pending = 0;
     std::vector<UnreadExport> unread;
+    // All that were ever exported, the newest first.
+    std::vector<ExportedFilm> films;
 };
 RECORD(ExportPrivacyReview, piece_id, scanning, last_scan, last_scans, findings, pending, critical_pending,
-       unread)
+       unread, films)
 
 // What the scans of a piece's exports have found, and what is still to be decided about it.
 ExportPrivacyReview export_review(AppContext& context, const std::string& piece_id);

@@ -159,6 +159,10 @@ void keep(AppContext& context, Transaction& transaction, const SearchedVideo& vi
     row.frames = video.pictures;
     row.discounted_burned = video.discounted;
     row.findings = static_cast<std::uint32_t>(video.findings.size());
+    row.shown.emplace();
+    for (const ScannedFinding& found : video.findings)
+        row.shown->push_back({found.fingerprint, found.finding.category, found.finding.severity,
+                              std::get<FrameLocation>(found.finding.location).range});
     row.finished_at = now_rfc3339();
     row.state = is_superseded(transaction, row) ? ExportScanState::SUPERSEDED : ExportScanState::DONE;
     if (row.state == ExportScanState::DONE) {

@@ -1,5 +1,7 @@
 #include "privacy/pictures/scan_jobs.h"
 
+#include "core/store/store.h"
+#include "domain/records/exports.h"
 #include "domain/services/session_pictures.h"
 #include "privacy/findings.h"
 #include "privacy/pictures/export_scans.h"
@@ -39,9 +41,18 @@ ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const 
             .note = std::string(SAMPLING_NOTICE)};
 }
 
-Job start_export_scan(AppContext& context, const ScanExportArgs& args)
+Job start_export_scan(AppContext& context, const ScanExportArgs& asked)
 {
-    context.folders.authorize_path(args.file);
+    context.folders.authorize_path(asked.file);
+    ScanExportArgs args = asked;
+    // Without its revision, an old film would pass for the newest.
+    const auto exports = store::list_by<ExportJob>(context, "piece_id", args.piece_id);
+    if (const auto exported = std::ranges::find(exports, args.file, &ExportJob::output_file);
+        exported != exports.end() && !args.edl_id) {
+        args.export_id = exported->id;
+        args.edl_id = exported->edl_id;
+        args.edl_revision = exported->edl_revision;
+    }
     return context.jobs.enqueue(SCAN_EXPORT,
                                 {.title = "Buscar datos personales en el vídeo exportado",
                                  .subject = fmt::format("export:{}:{}", args.piece_id, args.file)},

@@ -27,7 +27,7 @@ ScanSubject session_subject(const std::string& session_id);
 
 ExportScanSummary scan_frames(AppContext& context, PictureReader& reader, const Scanner& scanner,
                               const JobHandle& job, const ScanFramesArgs& args);
-Job start_export_scan(AppContext& context, const ScanExportArgs& args);
+Job start_export_scan(AppContext& context, const ScanExportArgs& asked);
 Job start_frames_scan(AppContext& context, const ScanFramesArgs& args);
 
 }

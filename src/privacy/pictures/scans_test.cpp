@@ -279,6 +279,50 @@ TEST_F(Scans, KeepWhatWasDecidedAndWhatOtherFormatsShow)
     EXPECT_EQ(left.last_scans.size(), 2);
 }
 
+// A mask, a cut or the next film changes nothing in a film that somebody may still send.
+TEST_F(Scans, KeepWhatEachFilmShows)
+{
+    const auto scan_film = [&](std::string_view line, std::uint32_t revision) {
+        answer_with_line(line);
+        const auto file = video();
+        ExportJob record = exported(file);
+        record.edl_id = "montaje";
+        record.edl_revision = revision;
+        store::save(context, record);
+        EXPECT_EQ(scan({.piece_id = "pieza", .file = file}).state, JobState::SUCCEEDED);
+        return file;
+    };
+    const auto privacy_of = [&](const std::filesystem::path& file) {
+        const auto films = review().films;
+        return std::ranges::find(films, file.string(), &ExportedFilm::file)->privacy;
+    };
+    const auto draft = scan_film("DNI 12345678Z", 1);
+    EXPECT_EQ(review().pending, 1);
+    const auto masked = scan_film("Nada", 2);
+    EXPECT_EQ(review().pending, 0);
+    EXPECT_EQ(privacy_of(draft), FilmPrivacy::SHOWS_DATA);
+    EXPECT_EQ(privacy_of(masked), FilmPrivacy::CLEAN);
+
+    // Searched again, the old one blocks nothing, and it is still known what it shows.
+    answer_with_line("DNI 12345678Z");
+    const Job again = scan({.piece_id = "pieza", .file = draft});
+    EXPECT_TRUE(from_value<ExportScanSummary>(again.result.value()).superseded);
+    EXPECT_EQ(review().pending, 0);
+    EXPECT_EQ(privacy_of(draft), FilmPrivacy::SHOWS_DATA);
+
+    const auto newest = scan_film("DNI 12345678Z", 3);
+    call("privacy.finding_resolve",
+         fmt::format(R"({{"id": "{}", "resolution": "ACCEPTED_RISK", "note": "Es un ejemplo"}})",
+                     review().findings.at(0).finding.id));
+    EXPECT_EQ(privacy_of(draft), FilmPrivacy::CLEAN);
+    EXPECT_EQ(privacy_of(newest), FilmPrivacy::CLEAN);
+    std::filesystem::remove(newest);
+    EXPECT_EQ(privacy_of(newest), FilmPrivacy::GONE);
+    // Of searches that were made before this was kept, nobody knows what they have seen.
+    context.database.execute("UPDATE privacy_export_scans SET shown = NULL");
+    EXPECT_EQ(privacy_of(draft), FilmPrivacy::UNREAD);
+}
+
 TEST_F(Scans, SetAsideOnlyTitlesWhoseDataIsKnown)
 {
     answer_with_line("DNI 12345678Z");

@@ -610,6 +610,7 @@ export type BurnedText = {
 export type CacheClearResult = {
     freed_bytes: number;
     files_removed: number;
+    kept: string[];
 };
 
 export type CalendarArgs = {
@@ -927,6 +928,7 @@ export type CleanupPreview = {
     cache_files: number;
     cache_bytes: number;
     kept: string[];
+    away: string[];
     note: string;
 };
 
@@ -1235,6 +1237,13 @@ export type CutsAcceptArgs = {
 };
 
 export type DataOrigin = "MANUAL" | "ORCID" | "PUBMED" | "CROSSREF" | "OPENALEX" | "IMPORTED" | "DERIVED";
+
+export type DatumInFilm = {
+    fingerprint: string;
+    category: PrivacyCategory;
+    severity: PrivacySeverity;
+    range: TimeRange;
+};
 
 export type Deck = {
     schema_version: number;
@@ -1646,6 +1655,8 @@ export type EditorialAnalyzeArgs = {
     text: string;
     audience?: Audience | null;
     line_id?: string | null;
+    pauses_ms?: number;
+    topic?: string;
 };
 
 export type EditorialCommentReplyArgs = {
@@ -2033,6 +2044,7 @@ export type ExportPrivacyReview = {
     pending: number;
     critical_pending: number;
     unread: UnreadExport[];
+    films: ExportedFilm[];
 };
 
 export type ExportRequest = {
@@ -2082,6 +2094,7 @@ export type ExportScanRow = {
     format: string | null;
     frame_width: number | null;
     frame_height: number | null;
+    shown: DatumInFilm[] | null;
 };
 
 export type ExportScanState = "RUNNING" | "DONE" | "SUPERSEDED" | "FAILED";
@@ -2132,6 +2145,13 @@ export type ExportValidation = {
     warnings: string[];
 };
 
+export type ExportedFilm = {
+    export_id: string;
+    file: string;
+    privacy: FilmPrivacy;
+    shown: DatumInFilm[];
+};
+
 export type FeedState = {
     key: string;
     line_id: string | null;
@@ -2176,6 +2196,8 @@ export type FilmForm = {
     colors: string;
     sound: number;
 };
+
+export type FilmPrivacy = "GONE" | "UNREAD" | "SHOWS_DATA" | "CLEAN";
 
 export type FindingLocation = 
     | { type: "TEXT" } & TextLocation
@@ -2447,6 +2469,7 @@ export type HomeView = {
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     recoverable: SessionSummary[];
+    away: string[];
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     to_sign_again: PieceView[];
@@ -3155,6 +3178,7 @@ export type MissingMedia = {
     project: string;
     path: string;
     recordings: string[];
+    files: number;
 };
 
 export type ModelDownloadArgs = {
@@ -3449,6 +3473,7 @@ export type PieceDeckRow = {
     claim_ids: string[];
     covered_by_signature: boolean;
     privacy_critical_pending: number | null;
+    unread_pictures: number;
 };
 
 export type PieceFindingResolveArgs = {
@@ -3626,6 +3651,12 @@ export type PreflightSummary = {
     checks: PreflightCheckSummary[];
 };
 
+export type PreparedQuestions = {
+    questions: HardQuestion[];
+    asked_claims: number;
+    other_claims: number;
+};
+
 export type PreviewArgs = {
     edl: EditDecisionListInput;
     range: TimeRange;
@@ -3707,6 +3738,7 @@ export type ProjectDetail = {
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
+    away: string[];
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
 };
@@ -3719,6 +3751,7 @@ export type ProjectFetchArgs = {
 export type ProjectFetchResult = {
     copied: number;
     conflicts: string[];
+    incomplete: number;
 };
 
 export type ProjectFolder = {
@@ -3833,6 +3866,7 @@ export type ProviderEntry = {
     task_models: Record<string, string>;
     host: string;
     loopback: boolean;
+    key_refused: boolean;
 };
 
 export type ProviderIdArg = {
@@ -4165,7 +4199,7 @@ export type PurgeResult = {
 
 export type QuestionPersona = "PATIENT" | "CRITIC" | "COLLEAGUE" | "JOURNALIST" | "SCIENTIFIC_COMMITTEE";
 
-export type QuestionSupport = "BACKED" | "HYPOTHETICAL" | "UNSUPPORTED";
+export type QuestionSupport = "BACKED" | "CITED" | "HYPOTHETICAL" | "UNSUPPORTED";
 
 export type QuickScriptArgs = {
     title?: string | null;
@@ -4284,6 +4318,13 @@ export type RecordingStateChanged = {
     state: SessionState;
 };
 
+export type RecoverableSession = {
+    id: string;
+    title: string;
+    started_at: string;
+    has_files: boolean;
+};
+
 export type RecoveryReport = {
     session: RecordingSession;
     segments_verified: number;
@@ -4383,6 +4424,7 @@ export type RevalidationOutcome = {
     outcome: RevalidationResult;
     new_notices: SourceNotice[];
     changed: boolean;
+    silent: SourceProvider[];
 };
 
 export type RevalidationResult = "OK" | "NOT_FOUND" | "OFFLINE" | "SKIPPED" | "PARTIAL";
@@ -4393,6 +4435,7 @@ export type RevalidationSummary = {
     changed: number;
     skipped: number;
     partial: number;
+    silent: SourceProvider[];
 };
 
 export type ReviewDecision = "APPROVED" | "CHANGES_REQUESTED" | "EXCLUDED";
@@ -4903,6 +4946,7 @@ export type SessionOverview = {
     pieces: ContentPiece[];
     end_ns: number;
     missing_files: number;
+    missing_folder: string | null;
 };
 
 export type SessionRenameArgs = {
@@ -5424,6 +5468,7 @@ export type TextAnalysis = {
     audience_profile: AudienceProfile | null;
     audience_notes: string[];
     memory_applied: boolean;
+    has_forbidden: boolean;
 };
 
 export type TextAvailability = "METADATA_ONLY" | "ABSTRACT" | "FULL_TEXT";
@@ -5677,6 +5722,7 @@ export type TrashedProject = {
     root_dir: string;
     deleted_at: string;
     root_present: boolean;
+    incomplete_recordings: number;
     recordings_elsewhere: string[];
     contents: ProjectContents;
     used_elsewhere: UsedElsewhere;
@@ -6036,7 +6082,7 @@ export type Methods = {
     "capture.pause": { args: SessionArg; result: RecordingSession };
     "capture.preflight": { args: PreflightArgs; result: PreflightReport };
     "capture.recover": { args: SessionArg; result: RecoveryReport };
-    "capture.recoverable": { args: Record<string, never>; result: RecordingSession[] };
+    "capture.recoverable": { args: Record<string, never>; result: RecoverableSession[] };
     "capture.resume": { args: SessionArg; result: RecordingSession };
     "capture.start": { args: SessionArg; result: RecordingSession };
     "capture.status": { args: StatusArgs; result: CaptureStatus };
@@ -6063,7 +6109,7 @@ export type Methods = {
     "editorial.conflict_save": { args: ConflictDisclosureInput; result: ConflictDisclosure };
     "editorial.conflicts_match": { args: ConflictsMatchArgs; result: ConflictsMatchResult };
     "editorial.export_save": { args: ScriptExportSaveArgs; result: string };
-    "editorial.hard_questions": { args: IdArg; result: HardQuestion[] };
+    "editorial.hard_questions": { args: IdArg; result: PreparedQuestions };
     "editorial.hook_score": { args: EditorialHookScoreArgs; result: HookScore };
     "editorial.hooks_generate": { args: EditorialHooksArgs; result: HookScore[] };
     "editorial.import_document": { args: ImportDocumentArgs; result: ImportDocumentResult };
@@ -6160,6 +6206,7 @@ export type Methods = {
     "evidence.guardian_settings_set": { args: GuardianSettings; result: GuardianSettings };
     "evidence.guardian_standing": { args: Record<string, never>; result: GuardianStanding };
     "evidence.guardian_watches": { args: GuardianWatchesArgs; result: GuardianWatch[] };
+    "evidence.is_unheard": { args: PieceArg; result: boolean };
     "evidence.orcid_fetch": { args: OrcidArg; result: OrcidImport };
     "evidence.piece_decks": { args: PieceArg; result: PieceDeckRow[] };
     "evidence.piece_finding_resolve": { args: PieceFindingResolveArgs; result: PieceReview };
@@ -6386,6 +6433,7 @@ export type Methods = {
     "store.review_events": { args: StoreListArgs; result: ReviewEvent[] };
     "store.script": { args: IdArg; result: Script };
     "store.script_summaries": { args: StoreListArgs; result: ScriptSummary[] };
+    "store.script_summary": { args: IdArg; result: ScriptSummary };
     "store.scripts": { args: StoreListArgs; result: Script[] };
     "store.search_strategies": { args: StoreListArgs; result: SearchStrategy[] };
     "store.search_strategy": { args: IdArg; result: SearchStrategy };

@@ -35,8 +35,9 @@ export class RpcError extends Error {
     readonly detail: string | null;
     readonly recovery: string | null;
     readonly retryable: boolean;
-    // What puts it right, for a button.
-    readonly remedy: { label: string; run: () => Promise<unknown> } | null;
+    // What puts it right, for a button. A permission is given for what had failed, which is then done again, unless the
+    // picker was closed and gave null.
+    readonly remedy: { label: string; run: () => Promise<unknown>; isPermission: boolean } | null;
 
     constructor(error: AppError) {
         super(error.message);
@@ -51,6 +52,7 @@ export class RpcError extends Error {
             ? {
                   label: remedy.label,
                   run: () => rpc(remedy.method as "library.piece_undelete", { id: remedy.id }),
+                  isPermission: remedy.method === "dialog.pick_directory",
               }
             : null;
     }

@@ -1,6 +1,7 @@
 import type { Job } from "../api/contracts";
 import { rpc } from "../api/rpc";
 import { say } from "../kit/say";
+import { gapsOf } from "../labels/jobs";
 import { byCreation, isActive } from "./jobs";
 import { notify } from "./notify";
 import { shellStore } from "./program";
@@ -44,7 +45,7 @@ export function tellFinished() {
         const hasEnded = ({ id, state }: Job) => state === "SUCCEEDED" && before[id] && isActive(before[id]);
         if (!Object.values(jobs).some(hasEnded)) return;
         for (const job of longWork(Object.values(jobs), () => true).filter(hasEnded))
-            say(`${job.title}: terminado`, job.id);
+            say(`${job.title}: terminado${gapsOf(job).length > 0 ? " con avisos" : ""}`, job.id);
     });
 }
 

@@ -101,3 +101,21 @@ test("a state that was sent away comes back once it says something else, or was 
     say("dos");
     expect(shown()).toEqual(["info: dos"]);
 });
+
+test("a permission that was given does again what had failed for want of it, and a closed picker doesn't", async () => {
+    const done: string[] = [];
+    const failure = (chosen: string | null, isPermission: boolean) =>
+        Object.assign(new RpcError({ code: "PERMISSION_DENIED", message: "Sin permiso", retryable: false }), {
+            remedy: { label: "Elegir la carpeta…", run: async () => chosen, isPermission },
+        });
+    for (const [chosen, isPermission] of [
+        ["/disco", true],
+        [null, true],
+        ["/disco", false],
+    ] as const) {
+        notify.error(failure(chosen, isPermission), { again: () => done.push(String(chosen)) });
+        await useNotices.getState().items.at(-1)?.action?.run();
+        await vi.advanceTimersByTimeAsync(1);
+    }
+    expect(done).toEqual(["/disco"]);
+});

@@ -103,6 +103,8 @@ const blockingCodes = ["PRIVACY_BLOCKED", "EGRESS_BLOCKED", "REVIEW_REQUIRED"];
 type ErrorOptions = {
     title?: string;
     action?: NoticeAction;
+    // Does once more what has failed. Offered where that may help.
+    again?: () => unknown;
     // Where it was begun. Whoever is elsewhere by now is told wherever he is.
     place?: string;
     // What has failed. It is told once, until over() says that it went well.
@@ -110,6 +112,16 @@ type ErrorOptions = {
 };
 
 const failures = new Map<string, () => void>();
+
+// The button that puts a failure right, and then does again what had only lacked the permission.
+export function remedyOf({ remedy }: RpcError, again?: () => unknown): NoticeAction | undefined {
+    if (!remedy) return undefined;
+    const { label, run, isPermission } = remedy;
+    const mend = async () => {
+        if ((await run()) !== null && isPermission) await again?.();
+    };
+    return { label, run: () => void mend().catch((failure) => notify.error(failure)) };
+}
 
 export const notify = {
     info: show("info"),
@@ -154,15 +166,11 @@ export const notify = {
     },
 
     // What the user cancelled needs no notice. Gives a function that takes it back, for when it went well after all.
-    error(failure: unknown, { title, action, place, about }: ErrorOptions = {}) {
+    error(failure: unknown, { title, action, again, place, about }: ErrorOptions = {}) {
         // What the browser says of its own failures is no text for the user.
         const known = failure instanceof RpcError ? failure : null;
         if (known?.code === "CANCELLED") return () => {};
-        const remedy = known?.remedy;
-        const mend = remedy && {
-            label: remedy.label,
-            run: () => void remedy.run().catch((other) => notify.error(other)),
-        };
+        const retry = again && known?.retryable ? { label: "Reintentar", run: again } : undefined;
         const tone = known && blockingCodes.includes(known.code) ? "block" : "warn";
         const body = [title && known?.message, known?.recovery].filter(Boolean).join(" ") || undefined;
         const heading = title ?? known?.message ?? "No se ha podido completar la operación";
@@ -171,7 +179,7 @@ export const notify = {
             tone,
             title: heading,
             body,
-            action: action ?? mend ?? undefined,
+            action: action ?? retry ?? (known ? remedyOf(known, again) : undefined),
             stays: true,
             where: isThere ? { place, root: overlayRoot() } : undefined,
         });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Job } from "../api/contracts";
 import { useNotices } from "./notify";
-import { learnJobs, shellStore } from "./program";
+import { learnJobs, shellStore, tellStart } from "./program";
 
 const job = (id: string, state: Job["state"], minute: number, subject = "session:1") =>
     ({
@@ -31,4 +31,18 @@ test("a job's failure is told until the same went well, or is tried again", () =
     learnJobs([job("other", "QUEUED", 1, "session:2")]);
     expect(told()).toEqual([]);
     expect(shellStore.getState().unseenFailures).toEqual([]);
+});
+
+test("what was begun is told as running until it ends, and not if it has ended before the answer", () => {
+    useNotices.setState({ items: [] });
+    const told = () => useNotices.getState().items.map(({ title }) => title);
+    tellStart(job("film", "QUEUED", 1), "Exportación en marcha", "");
+    expect(told()).toEqual(["Exportación en marcha"]);
+    learnJobs([job("film", "FAILED", 1)]);
+    expect(told()).toEqual(["film: no se ha podido terminar"]);
+
+    learnJobs([job("quick", "SUCCEEDED", 2)]);
+    tellStart(job("quick", "QUEUED", 2), "Exportación en marcha", "");
+    expect(told()).not.toContain("Exportación en marcha");
+    expect(shellStore.getState().jobs.quick.state).toBe("SUCCEEDED");
 });

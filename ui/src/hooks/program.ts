@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { AppEvent, Bootstrap, Job, SessionState } from "../api/contracts";
-import { recoveryOf } from "../api/rpc";
+import { RpcError, recoveryOf, rpc } from "../api/rpc";
 import { isActive } from "./jobs";
-import { dismissNotice, notify } from "./notify";
+import { dismissNotice, notify, remedyOf } from "./notify";
 import { followTakes } from "./takeWarnings";
 
 export type ShellState = {
@@ -54,6 +54,9 @@ export function setJobsOpen(jobsOpen: boolean) {
 // The notices of jobs that have failed.
 const toldFailures = new Map<string, number>();
 
+// The notices of jobs that were begun with a click.
+const toldStarts = new Map<string, number>();
+
 // It was tried again, or the same was asked for later and went well.
 function isOver(failed: Job, jobs: Record<string, Job>) {
     const { state, kind, subject, finished_at: end } = failed;
@@ -77,6 +80,11 @@ export function learnJobs(news: Job[]) {
             dismissNotice(notice);
             toldFailures.delete(id);
         }
+    for (const [id, notice] of toldStarts)
+        if (!isActive(jobs[id])) {
+            dismissNotice(notice);
+            toldStarts.delete(id);
+        }
     if (jobsOpen) return;
     for (const { id, title, error } of failed)
         toldFailures.set(
@@ -84,8 +92,21 @@ export function learnJobs(news: Job[]) {
             notify.warn(
                 `${title}: no se ha podido terminar`,
                 error ? [error.message, recoveryOf(error)].filter(Boolean).join(" ") : undefined,
+                error ? remedyOf(new RpcError(error), () => rpc("jobs.retry", { id })) : undefined,
             ),
         );
+}
+
+// Takes in a job that was just asked for. What happened to it may have been told before the answer came.
+export function learnStart(job: Job) {
+    const known = shellStore.getState().jobs[job.id];
+    if (!known || known.attempt < job.attempt) learnJobs([job]);
+}
+
+// Says that it has begun, which is no longer said once it has ended.
+export function tellStart(job: Job, title: string, body: string) {
+    learnStart(job);
+    if (isActive(shellStore.getState().jobs[job.id])) toldStarts.set(job.id, notify.info(title, body));
 }
 
 // The window ends a recording with it, so it asks first. A browser may go: the recording goes on without it.

@@ -72,10 +72,7 @@ export function useAction<Args extends unknown[]>(
                     );
             };
             const takeBackLast = takeBack.current;
-            takeBack.current = notify.error(known, {
-                action: known.retryable ? { label: "Reintentar", run: tryAgain } : undefined,
-                place,
-            });
+            takeBack.current = notify.error(known, { again: tryAgain, place });
             // Whoever tried again has no use for it, and it would do the same once more.
             takeBackLast();
             return false;

@@ -6,6 +6,7 @@ import {
     useRef,
     useState,
 } from "react";
+import { Away } from "./Away";
 import { Button, IconButton } from "./Button";
 import { formatDuration } from "./format";
 import { areLettersOn } from "./letters";
@@ -216,7 +217,47 @@ type Props = {
 };
 
 // Where the film of such an address lies.
-const placeOf = (src: string | null) => src && new URL(src, window.location.href).searchParams.get("path");
+const placeOf = (src: string) => new URL(src, window.location.href).searchParams.get("path") ?? "";
+
+const canBeFound = (src: string) =>
+    fetch(src, { method: "HEAD" }).then(
+        ({ ok }) => ok,
+        () => false,
+    );
+
+// A film that is away is played once it is back. One that is there and can't be played is damaged.
+function Failed({ src, onRetry }: { src: string; onRetry: () => void }) {
+    const [isThere, setIsThere] = useState<boolean | null>(null);
+    useEffect(() => {
+        let isWanted = true;
+        void canBeFound(src).then((found) => isWanted && setIsThere(found));
+        return () => {
+            isWanted = false;
+        };
+    }, [src]);
+    const title = "Esta grabación no se puede reproducir";
+    if (isThere === null) return null;
+    if (!isThere)
+        return (
+            <Away
+                title={title}
+                place={placeOf(src)}
+                look={async () => (await canBeFound(src)) && onRetry()}
+            />
+        );
+    return (
+        <Notice
+            tone="warn"
+            title={title}
+            body={`El archivo está en su sitio, pero no se puede leer: puede estar dañado. ${placeOf(src)}`}
+            action={
+                <Button size="sm" icon="refresh" onClick={onRetry}>
+                    Reintentar
+                </Button>
+            }
+        />
+    );
+}
 
 // The one player for every recording that the program shows.
 export function Player({ player, src, label, isSoundOnly, marks, children }: Props) {
@@ -244,19 +285,7 @@ export function Player({ player, src, label, isSoundOnly, marks, children }: Pro
                 {/* biome-ignore lint/a11y/useMediaCaption: recordings of the user's own have none yet */}
                 <video ref={media} preload="metadata" playsInline onClick={() => player.toggle()} />
                 {children}
-                {hasFailed && (
-                    <Notice
-                        tone="warn"
-                        title="Esta grabación no se puede reproducir"
-                        body={`No está donde se guardó, o está dañada. ${placeOf(src) ?? ""}`}
-                        recovery="Si ese disco no está conectado, conéctalo y vuelve a intentarlo."
-                        action={
-                            <Button size="sm" icon="refresh" onClick={() => setAttempt(attempt + 1)}>
-                                Reintentar
-                            </Button>
-                        }
-                    />
-                )}
+                {hasFailed && src && <Failed src={src} onRetry={() => setAttempt(attempt + 1)} />}
             </div>
             <PlayerControls player={player} marks={marks} />
         </div>

@@ -22,7 +22,7 @@ const outcomes = {
     OK: "Comprobada",
     OFFLINE: "Sin conexión (fecha anterior conservada)",
     NOT_FOUND: "No encontrado",
-    PARTIAL: "Solo OpenAlex ha respondido, que no informa de retractaciones",
+    PARTIAL: "No ha respondido PubMed o Crossref, que informan de las retractaciones",
     REFUSED: "PubMed no acepta esta consulta: revisa cómo está escrita",
     SWITCHED_OFF: "Desactivada por ti",
 };

@@ -18,6 +18,7 @@ export const personas: Record<QuestionPersona, string> = {
 
 export const supports: Record<QuestionSupport, string> = {
     BACKED: "Respaldada por una fuente",
+    CITED: "Con una fuente enlazada",
     HYPOTHETICAL: "Hipotética",
     UNSUPPORTED: "Sin fuente enlazada",
 };

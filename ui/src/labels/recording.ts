@@ -1,4 +1,4 @@
-import type { SessionState, TrackHealth, TrackKind } from "../api/contracts";
+import type { SessionState, SessionSummary, TrackHealth, TrackKind } from "../api/contracts";
 import type { IconName } from "../kit/icons";
 
 export const trackKinds: Record<TrackKind, { label: string; icon: IconName }> = {
@@ -41,3 +41,7 @@ export const sessionStates: Record<SessionState, string> = {
     READY_TO_EDIT: "Lista para montar",
     FAILED: "Con error",
 };
+
+// Nothing can be edited of a recording that isn't on the disk.
+export const sessionStateOf = ({ id, state }: Pick<SessionSummary, "id" | "state">, away: string[]) =>
+    state === "READY_TO_EDIT" && away.includes(id) ? "No está en disco ahora" : sessionStates[state];

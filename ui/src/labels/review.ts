@@ -5,7 +5,7 @@ export const reviewStatuses: Record<ReviewStatus, { label: string; icon: IconNam
     VERIFICADO: {
         label: "Verificado",
         icon: "checkDouble",
-        help: "Comprobado contra la fuente y aprobado por revisión humana.",
+        help: "Aprobado por revisión humana.",
     },
     REVISAR: {
         label: "Revisar",

@@ -2,10 +2,12 @@ import type {
     EvidenceType,
     SourceNotice,
     SourceProvider,
+    SourceRecord,
     SourceValidationStatus,
     TextAvailability,
     ValidationLevel,
 } from "../api/contracts";
+import { formatDate } from "../kit/format";
 import type { IconName } from "../kit/icons";
 
 export const sourceProviders: Record<SourceProvider, string> = {
@@ -61,13 +63,27 @@ export const sourceValidations: Record<SourceValidationStatus, Validation> = {
 };
 
 // A service has answered for it, whatever it said.
-export const wasChecked = (status: SourceValidationStatus) =>
-    status !== "PENDING" && status !== "UNREACHABLE";
+const wasChecked = (status: SourceValidationStatus) => status !== "PENDING" && status !== "UNREACHABLE";
+
+// What nobody was asked about, or not everybody who may know of a retraction, was not checked.
+export function checkedOn({
+    validation_status: status,
+    last_checked_at: at,
+}: Pick<SourceRecord, "validation_status" | "last_checked_at">) {
+    if (!wasChecked(status)) return "Sin comprobar";
+    return at ? `Comprobada el ${formatDate(at)}` : "No se sabe si está retractada";
+}
+
+// Those of which nobody knows what they would have said of a retraction.
+export function silenceOf(services: SourceProvider[]) {
+    const names = new Intl.ListFormat("es").format(services.map((service) => sourceProviders[service]));
+    return `No ${services.length === 1 ? "ha" : "han"} respondido ${names}`;
+}
 
 export const textAvailabilities: Record<TextAvailability, string> = {
     METADATA_ONLY: "Sin resumen",
     ABSTRACT: "Solo título y resumen",
-    FULL_TEXT: "Texto completo aportado",
+    FULL_TEXT: "Con texto aportado por ti",
 };
 
 export const validationLevels: Record<ValidationLevel, string> = {

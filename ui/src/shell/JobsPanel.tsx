@@ -11,7 +11,7 @@ import type { IconName } from "../kit/icons";
 import { isCovered } from "../kit/overlays";
 import { Progress } from "../kit/Progress";
 import { labelOf } from "../labels/codes";
-import { jobStates } from "../labels/jobs";
+import { gapsOf, jobStates } from "../labels/jobs";
 
 // Those that haven't ended are shown in any case.
 const MOST_SHOWN = 12;
@@ -32,8 +32,10 @@ function JobRow({ job }: { job: Job }) {
     const cancel = useAction(() => rpc("jobs.cancel", { id: job.id }));
     const retry = useAction(() => rpc("jobs.retry", { id: job.id }));
     const active = isActive(job);
+    const missing = gapsOf(job);
+    const step = job.state === "SUCCEEDED" && wasUnderWay(job.step) ? null : job.step;
     const details = [
-        job.state === "SUCCEEDED" && wasUnderWay(job.step) ? null : job.step,
+        missing.length > 0 ? missing.join(", ") : step,
         job.error?.message,
         !active && job.finished_at && formatDate(job.finished_at, { time: true }),
     ];
@@ -43,7 +45,11 @@ function JobRow({ job }: { job: Job }) {
             <div>
                 <p className="jobs-title">{job.title}</p>
                 <p className="jobs-details">
-                    <Badge {...looks[job.state]}>{labelOf(jobStates, job.state)}</Badge>
+                    {missing.length > 0 ? (
+                        <Badge {...looks.INTERRUPTED}>Terminado con avisos</Badge>
+                    ) : (
+                        <Badge {...looks[job.state]}>{labelOf(jobStates, job.state)}</Badge>
+                    )}
                     <span className="muted">{details.filter(Boolean).join(" · ")}</span>
                 </p>
                 {active && (

@@ -5,6 +5,8 @@
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
+#include "domain/spanish/reserves.h"
+#include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
 
@@ -23,9 +25,8 @@ constexpr std::string_view RECOMMENDATIONS[] = {
     "se recomienda", "recomiendo", "recomendamos",  "recomendable", "deberia",       "deberian",
     " debe ",        " deben ",    "hay que",       "conviene",     "aconsej",       "es preferible",
     "esta indicado", "no se debe", "contraindicad", "no deben",     "consulta a tu", "acude a"};
-constexpr std::string_view HEDGES[] = {"sugiere",    "sugieren",      "podria",         "podrian",
-                                       "parece que", "probablemente", "es posible que", "esto significa",
-                                       "indica que", "apunta a",      "cabe pensar"};
+// Whoever says this draws a conclusion.
+constexpr std::string_view CONCLUSIONS[] = {"esto significa", "indica que", "cabe pensar"};
 
 // "La vacuna provoca autismo, ¿verdad?" states it all the same, and only its end asks.
 std::string_view without_question(std::string_view sentence)
@@ -71,8 +72,10 @@ std::optional<ClaimKind> classify_sentence(std::string_view sentence)
     if ((folded.contains(RECOMMENDATIONS) && !folded.contains(CAUSES)) ||
         odds(Question::ADVICE, sentence) > 0)
         return ClaimKind::RECOMMENDATION;
-    return folded.contains(HEDGES) && !tells_statistic(sentence) ? ClaimKind::INTERPRETATION
-                                                                 : ClaimKind::FACTUAL;
+    const bool is_interpreted =
+        folded.contains(CONCLUSIONS) ||
+        !reserves::find_doubts(spoken::plain_words(sentence), reserves::Doubt::GUESS).empty();
+    return is_interpreted && !tells_statistic(sentence) ? ClaimKind::INTERPRETATION : ClaimKind::FACTUAL;
 }
 
 }

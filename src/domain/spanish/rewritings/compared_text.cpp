@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "domain/spanish/claims/phrases.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/reserves.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/spoken_text.h"
 
@@ -16,9 +17,8 @@ namespace
 
 using Words = std::vector<std::string>;
 using Phrases = std::span<const std::string_view>;
+using reserves::Doubt;
 
-constexpr std::string_view DENIALS[] = {"no",     "ni",      "sin",     "nunca",   "jamas",
-                                        "ningun", "ninguna", "ninguno", "tampoco", "nadie"};
 // Others say no with another word.
 constexpr std::string_view DENYING_STEMS[] = {"evit",    "inutil",     "inefica",     "prohib",  "imposible",
                                               "mentira", "desaconsej", "contraindic", "descart", "fals",
@@ -32,89 +32,20 @@ constexpr std::string_view BORDERS[] = {"pero", "sino", "aunque", "porque", "y",
                                         "asi",  "si",   "cuando", "salvo"};
 constexpr std::size_t REACH = 7;
 
-// Each of them keeps a text from being sure; of the original only the first ones have to stay.
-constexpr std::string_view DOUBTS[] = {"puede",
-                                       "pueden",
-                                       "podria",
-                                       "podrian",
-                                       "puede que",
-                                       "es posible",
-                                       "posiblemente",
-                                       "probablemente",
-                                       "quiza",
-                                       "quizas",
-                                       "parece",
-                                       "parecen",
-                                       "sugiere",
-                                       "sugieren",
-                                       "se asocia",
-                                       "se asocian",
-                                       "asociacion",
-                                       "a veces",
-                                       "algunos",
-                                       "algunas",
-                                       "ciertos",
-                                       "ciertas",
-                                       "hay pacientes",
-                                       "hay personas",
-                                       "hay gente",
-                                       "tiende",
-                                       "tienden",
-                                       "de media",
-                                       "todavia no",
-                                       "aun no",
-                                       "no esta claro",
-                                       "no se sabe",
-                                       "no sabemos",
-                                       "observacionales",
-                                       "en ocasiones",
-                                       "evidencia limitada",
-                                       "hasta donde sabemos"};
+// They keep a text from being sure, though none of them has to stay.
 constexpr std::string_view MILD_DOUBTS[] = {
-    "posible",        "probable",       "tal vez",         "a lo mejor",
-    "apunta",         "apuntan",        "relacion",        "algun",
-    "alguna",         "hay quien",      "hay casos",       "muchos",
-    "muchas",         "suele",          "suelen",          "normalmente",
-    "lo normal",      "lo habitual",    "a menudo",        "en general",
-    "por lo general", "habitualmente",  "generalmente",    "la mayoria",
-    "casi",           "hay riesgo",     "existe riesgo",   "mas o menos",
-    "unos",           "unas",           "aproximadamente", "alrededor de",
-    "en torno a",     "pocos estudios", "se cree",         "se piensa",
-    "creemos",        "no siempre",     "no todos",        "no todas",
-    "raro",           "raros",          "raras",           "rara vez",
-    "con frecuencia", "frecuente",      "frecuentes",      "hay que ver"};
-// "Puede volver al colegio" allows.
-constexpr std::string_view ALLOWED[] = {
-    "volver",   "ir",    "tomar", "usar", "comer",  "beber", "hacer",   "seguir", "viajar",   "llevar",
-    "conducir", "salir", "darle", "dar",  "elegir", "pedir", "comprar", "nadar",  "ducharse", "entrar"};
+    "apunta",    "apuntan",    "relacion",       "algun",         "alguna",  "hay quien", "hay casos",
+    "muchos",    "muchas",     "lo normal",      "lo habitual",   "unos",    "unas",      "hay riesgo",
+    "raro",      "raros",      "raras",          "existe riesgo", "se cree", "se piensa", "creemos",
+    "frecuente", "frecuentes", "pocos estudios", "hay que ver"};
 
-constexpr std::string_view LIMITS[] = {"si",
-                                       "siempre que",
-                                       "salvo",
-                                       "excepto",
-                                       "a menos que",
-                                       "a no ser que",
-                                       "en caso de",
-                                       "solo",
-                                       "unicamente",
-                                       "cuando",
-                                       "mientras",
-                                       "bajo supervision",
-                                       "con supervision",
-                                       "con indicacion",
-                                       "en adultos",
-                                       "en ninos",
-                                       "en los ninos",
-                                       "en mujeres",
-                                       "en embarazadas",
-                                       "en personas con",
-                                       "en pacientes con",
-                                       "en mayores de",
-                                       "en menores de",
-                                       "mayores de",
-                                       "menores de",
-                                       "antes de",
-                                       "hasta que"};
+// Besides conditions.
+constexpr std::string_view LIMITS[] = {
+    "solo",           "bajo supervision", "con supervision",  "con indicacion",
+    "en adultos",     "en ninos",         "en los ninos",     "en mujeres",
+    "en embarazadas", "en personas con",  "en pacientes con", "en mayores de",
+    "en menores de",  "mayores de",       "menores de",       "antes de",
+    "hasta que"};
 constexpr std::string_view MILD_LIMITS[] = {
     "despues de", "tras",       "durante",     "quien",        "quienes",    "embarazada", "embarazadas",
     "estando",    "en hombres", "en personas", "en pacientes", "en mayores", "en bebes",   "en los",
@@ -190,10 +121,13 @@ public:
         for (const Term& term : result.terms)
             result.beginnings.set(std::hash<std::string_view>()(std::string_view(term.word).substr(0, 3)) %
                                   result.beginnings.size());
-        result.doubts = find(DOUBTS);
-        result.limits = find(LIMITS);
+        for (const std::string_view doubt : reserves::find_doubts(words, Doubt::SOME))
+            result.doubts.emplace_back(doubt);
+        result.limits = find(reserves::CONDITIONS);
+        std::ranges::move(find(LIMITS), std::back_inserter(result.limits));
         result.asks = asks;
-        result.is_unsure = !result.doubts.empty() || !find(MILD_DOUBTS).empty() || denies_evidence;
+        result.is_unsure = !reserves::find_doubts(words, Doubt::MOSTLY).empty() ||
+                           !find(MILD_DOUBTS).empty() || denies_evidence;
         result.is_limited = !result.limits.empty() || !find(MILD_LIMITS).empty() || asks;
         for (std::size_t index = 0; index < words.size(); ++index)
             if (const std::size_t length = binding_at(index))
@@ -209,7 +143,7 @@ private:
             for (std::size_t first = last; words[last] == "ni" && !parted[last] && first-- > 0;) {
                 if (last - first > REACH || spoken::is_one_of(words[first], BORDERS))
                     break;
-                if (spoken::is_one_of(words[first], DENIALS)) {
+                if (is_denial_at(first)) {
                     std::fill(parted.begin() + static_cast<std::ptrdiff_t>(first) + 1,
                               parted.begin() + static_cast<std::ptrdiff_t>(last), false);
                     break;
@@ -234,22 +168,11 @@ private:
         std::size_t length = 0;
         for (const std::string_view phrase : phrases)
             for (std::size_t index = 0; index < words.size(); ++index)
-                if (stands(index, phrase, length) && !is_sure(index)) {
+                if (stands(index, phrase, length)) {
                     found.emplace_back(phrase);
                     break;
                 }
         return found;
-    }
-
-    // "Se puede", "ya puede volver", "más de lo que parece".
-    bool is_sure(std::size_t index) const
-    {
-        if (words[index].starts_with("parec"))
-            return index > 1 && words[index - 1] == "que" && words[index - 2].starts_with("l");
-        if (!words[index].starts_with("pued"))
-            return false;
-        return (index > 0 && words[index - 1] == "se") ||
-               (index + 1 < words.size() && spoken::is_one_of(words[index + 1], ALLOWED));
     }
 
     std::size_t binding_at(std::size_t index) const
@@ -272,8 +195,8 @@ private:
     // "Nada de alcohol" denies it, "no sirve de nada" says no more than "no sirve".
     bool is_denial_at(std::size_t index) const
     {
-        return spoken::is_one_of(words[index], DENIALS) ||
-               (words[index] == "nada" && index + 1 < words.size() && words[index + 1] == "de");
+        return spoken::is_one_of(words[index], reserves::NEGATIONS) &&
+               (words[index] != "nada" || (index + 1 < words.size() && words[index + 1] == "de"));
     }
 
     // As the "nunca" of "no salgas nunca" and the "ni" of "no tiene fiebre ni tos". "No: …" denies what was

@@ -183,117 +183,206 @@ Items broken_off_behind(std::string_view text)
     return words.size() == 1 && spoken::leads_on(words[0]) ? Items{std::string(words[0])} : Items();
 }
 
+// Asks rule after rule what has changed. Those that only guess are left out where the sentences aren't
+// doubted.
+class Findings
+{
+public:
+    Findings(const Comparison& comparison, std::string_view title, const Sentences* doubted)
+        : comparison(comparison), title(title), doubted(doubted), denials(comparison.lost_denials()),
+          denies_nothing(!comparison.variant_denies())
+    {
+    }
+
+    std::vector<VariantWarning> find()
+    {
+        check_figures();
+        check_doubts();
+        check_lost_denials();
+        check_treatment();
+        check_contraries();
+        check_conditions();
+        check_absolutes();
+        check_calls_and_warnings();
+        check_people_and_steps();
+        check_wording();
+        return std::move(warnings);
+    }
+
+private:
+    void warn(std::string_view rule, bool blocking, Items items, std::string_view message)
+    {
+        if (!items.empty())
+            warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
+    }
+
+    void warn_surely(std::string_view rule, bool blocking, const Differences& differences,
+                     std::string_view message)
+    {
+        warn(rule, blocking, words_of_all(differences), message);
+        if (!differences.empty())
+            warnings.back().sentences = sentences_of(differences);
+    }
+
+    void warn_if_doubted(std::string_view rule, bool blocking, Differences differences,
+                         std::string_view message)
+    {
+        std::erase_if(differences, [&](const Difference& difference) {
+            return doubted && std::ranges::find(*doubted, difference.original) == doubted->end();
+        });
+        warn_surely(rule, blocking, differences, message);
+    }
+
+    ChangedFigures changed_figures() const
+    {
+        auto amounts = comparison.original.amounts;
+        std::ranges::move(read_amounts(title), std::back_inserter(amounts));
+        ChangedFigures figures = compare_figures(amounts, comparison.variant.amounts);
+        std::erase_if(figures.changed, [&](const auto& pair) {
+            const auto& [before, now] = pair;
+            if (comparison.may_have_become(before, now))
+                return false;
+            figures.missing.push_back(before);
+            figures.added.push_back(now);
+            return true;
+        });
+        for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
+            figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
+        for (const auto& [before, now] : figures.changed)
+            std::erase_if(figures.missing, [&](const Amount& amount) { return amount.text == before.text; });
+        return figures;
+    }
+
+    void check_figures()
+    {
+        const ChangedFigures figures = changed_figures();
+        Items changed;
+        for (const auto& [before, now] : figures.changed)
+            changed.push_back(fmt::format("{} → {}", before.text, now.text));
+        // A number of people or days may only be told otherwise; a share or a dose that nobody gave is new.
+        for (const Amount& amount : figures.added)
+            if (is_dose_or_share(amount))
+                changed.push_back(amount.text);
+        warn("NUMBER_ADDED", true, sorted_once(changed),
+             "La adaptación contiene cifras que no están en el original. Una adaptación no puede introducir "
+             "datos nuevos.");
+        warn("NUMBER_MISSING", false, texts_of(figures.missing),
+             "Faltan cifras del original. Comprueba que el mensaje no cambia al omitirlas.");
+    }
+
+    void check_doubts()
+    {
+        warn_if_doubted("HEDGE_LOST", false, comparison.lost_doubts(),
+                        "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con "
+                        "más certeza.");
+    }
+
+    // Where the variant denies other things, it says the contrary of these: see check_contraries.
+    void check_lost_denials()
+    {
+        if (!denies_nothing)
+            return;
+        warn_if_doubted("NEGATION_LOST", true, denials,
+                        "El original contiene negaciones y la adaptación ninguna: revisa que no se haya "
+                        "invertido el sentido.");
+        if (!warnings.empty() && warnings.back().rule == "NEGATION_LOST")
+            warnings.back().items = {fmt::format("{} en el original", comparison.denials_in_original())};
+    }
+
+    void check_treatment()
+    {
+        const std::string_view original = comparison.original.text;
+        const std::string_view variant = comparison.variant.text;
+        warn("DRUG_ADDED", false, new_drugs(original, variant),
+             "La adaptación nombra un medicamento que el original no nombra.");
+        warn("DRUG_MISSING", false, new_drugs(variant, original),
+             "La adaptación no nombra un medicamento del original. Comprueba que se entienda de cuál se "
+             "habla.");
+        warn("ADVICE_ADDED", false, comparison.added_advice(),
+             "La adaptación aconseja algo sobre el tratamiento que el original no aconseja.");
+    }
+
+    void check_contraries()
+    {
+        Differences contraries = comparison.contraries();
+        if (!denies_nothing)
+            std::ranges::copy(denials, std::back_inserter(contraries));
+        warn_if_doubted("CONTRARY_ADDED", true, std::move(contraries),
+                        "La adaptación dice lo contrario que el original.");
+    }
+
+    void check_conditions()
+    {
+        warn_if_doubted(
+            "CONDITION_LOST", false, comparison.lost_limits(),
+            "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
+    }
+
+    void check_absolutes()
+    {
+        const std::string_view original = comparison.original.text;
+        Items absolutes = missing_from(certain_phrases(comparison.variant.text, ABSOLUTES),
+                                       phrases_present(original, ABSOLUTES));
+        // Who speaks of the whole family speaks of all at home.
+        if (!phrases_present(original, UNIVERSAL).empty())
+            std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
+        warn("ABSOLUTE_ADDED", false, std::move(absolutes),
+             "La adaptación añade términos absolutos que el original no usa.");
+    }
+
+    void check_calls_and_warnings()
+    {
+        const Items help = missing_help(comparison);
+        warn("HELP_LOST", !comparison.is_shortened(), help,
+             "El original dice cuándo pedir ayuda urgente y la adaptación no.");
+        const Items contraindications = comparison.missing_contraindications();
+        warn("CONTRAINDICATION_LOST",
+             !comparison.is_shortened() || may_be_taken(comparison, contraindications), contraindications,
+             "El original dice quién no debe hacerlo y la adaptación no.");
+        warn("WARNING_MISSING", false,
+             missing_from(missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
+                          mere_calls_for_help(comparison.original)),
+             "Un aviso del original no se reconoce en la adaptación. Comprueba que lo dice o que se puede "
+             "omitir.");
+    }
+
+    void check_people_and_steps()
+    {
+        warn("PEOPLE_CHANGED", false, comparison.changed_people(),
+             "La adaptación habla de otras personas. Comprueba que vale para ellas.");
+        warn("STEPS_SWAPPED", false, comparison.swapped_steps(),
+             "En el original esto va primero y en la adaptación, después.");
+        warn_surely("LIMIT_TURNED", true, comparison.turned_limits(),
+                    "Lo que en el original es lo mínimo es en la adaptación lo máximo, o al revés.");
+        warn("DECIDER_MISSING", false, comparison.missing_deciders(),
+             "El original dice qué profesional lo decide y la adaptación no.");
+    }
+
+    void check_wording()
+    {
+        warn("TEXT_BROKEN_OFF", false, broken_off_behind(comparison.variant.text),
+             "La adaptación se corta a mitad de una frase.");
+        Differences exchanged = comparison.exchanged_words();
+        std::erase_if(exchanged, [&](const Difference& difference) { return is_told(difference, warnings); });
+        warn_surely("WORD_CHANGED", false, exchanged,
+                    "En una frase que por lo demás es la misma ha cambiado una palabra. Comprueba que dice "
+                    "lo mismo.");
+    }
+
+    const Comparison& comparison;
+    const std::string_view title;
+    const Sentences* const doubted;
+    const Differences denials;
+    const bool denies_nothing;
+    std::vector<VariantWarning> warnings;
+};
+
 }
 
 std::vector<VariantWarning> find_changes(const Comparison& comparison, std::string_view title,
                                          const Sentences* doubted)
 {
-    const std::string_view original = comparison.original.text;
-    const std::string_view variant = comparison.variant.text;
-    std::vector<VariantWarning> warnings;
-    const auto warn = [&](std::string_view rule, bool blocking, Items items, std::string_view message) {
-        if (!items.empty())
-            warnings.push_back({std::string(rule), std::string(message), std::move(items), blocking});
-    };
-    const auto warn_surely = [&](std::string_view rule, bool blocking, const Differences& differences,
-                                 std::string_view message) {
-        warn(rule, blocking, words_of_all(differences), message);
-        if (!differences.empty())
-            warnings.back().sentences = sentences_of(differences);
-    };
-    const auto warn_of = [&](std::string_view rule, bool blocking, Differences differences,
-                             std::string_view message) {
-        std::erase_if(differences, [&](const Difference& difference) {
-            return doubted && std::ranges::find(*doubted, difference.original) == doubted->end();
-        });
-        warn_surely(rule, blocking, differences, message);
-    };
-    auto amounts = comparison.original.amounts;
-    std::ranges::move(read_amounts(title), std::back_inserter(amounts));
-    ChangedFigures figures = compare_figures(amounts, comparison.variant.amounts);
-    std::erase_if(figures.changed, [&](const auto& pair) {
-        const auto& [before, now] = pair;
-        if (comparison.may_have_become(before, now))
-            return false;
-        figures.missing.push_back(before);
-        figures.added.push_back(now);
-        return true;
-    });
-    for (const auto& moved : {comparison.moved_amounts(), comparison.amounts_changed_in_place()})
-        figures.changed.insert(figures.changed.end(), moved.begin(), moved.end());
-    Items changed;
-    for (const auto& [before, now] : figures.changed) {
-        changed.push_back(fmt::format("{} → {}", before.text, now.text));
-        std::erase_if(figures.missing, [&](const Amount& amount) { return amount.text == before.text; });
-    }
-    // A number of people or days may only be told otherwise; a share or a dose that nobody gave is new.
-    for (const Amount& amount : figures.added)
-        if (is_dose_or_share(amount))
-            changed.push_back(amount.text);
-    warn(
-        "NUMBER_ADDED", true, sorted_once(changed),
-        "La adaptación contiene cifras que no están en el original. Una adaptación no puede introducir datos "
-        "nuevos.");
-    warn("NUMBER_MISSING", false, texts_of(figures.missing),
-         "Faltan cifras del original. Comprueba que el mensaje no cambia al omitirlas.");
-    warn_of(
-        "HEDGE_LOST", false, comparison.lost_doubts(),
-        "El original expresa incertidumbre y la adaptación no. Simplificar no es afirmar con más certeza.");
-    // Where the variant denies other things, it says the contrary of this one.
-    const Differences denials = comparison.lost_denials();
-    const bool denies_nothing = !comparison.variant_denies();
-    if (denies_nothing && !denials.empty()) {
-        warn_of("NEGATION_LOST", true, denials,
-                "El original contiene negaciones y la adaptación ninguna: revisa que no se haya invertido el "
-                "sentido.");
-        if (!warnings.empty() && warnings.back().rule == "NEGATION_LOST")
-            warnings.back().items = {fmt::format("{} en el original", comparison.denials_in_original())};
-    }
-    warn("DRUG_ADDED", false, new_drugs(original, variant),
-         "La adaptación nombra un medicamento que el original no nombra.");
-    warn("DRUG_MISSING", false, new_drugs(variant, original),
-         "La adaptación no nombra un medicamento del original. Comprueba que se entienda de cuál se habla.");
-    warn("ADVICE_ADDED", false, comparison.added_advice(),
-         "La adaptación aconseja algo sobre el tratamiento que el original no aconseja.");
-    Differences contraries = comparison.contraries();
-    if (!denies_nothing)
-        std::ranges::copy(denials, std::back_inserter(contraries));
-    warn_of("CONTRARY_ADDED", true, contraries, "La adaptación dice lo contrario que el original.");
-    warn_of("CONDITION_LOST", false, comparison.lost_limits(),
-            "El original acota a quién o cuándo aplica y la adaptación no conserva ninguna condición.");
-    // Who speaks of the whole family speaks of all at home.
-    Items absolutes = missing_from(certain_phrases(variant, ABSOLUTES), phrases_present(original, ABSOLUTES));
-    if (!phrases_present(original, UNIVERSAL).empty())
-        std::erase_if(absolutes, [](const std::string& phrase) { return phrase.starts_with("tod"); });
-    warn("ABSOLUTE_ADDED", false, std::move(absolutes),
-         "La adaptación añade términos absolutos que el original no usa.");
-    const Items help = missing_help(comparison);
-    warn("HELP_LOST", !comparison.is_shortened(), help,
-         "El original dice cuándo pedir ayuda urgente y la adaptación no.");
-    const Items contraindications = comparison.missing_contraindications();
-    warn("CONTRAINDICATION_LOST", !comparison.is_shortened() || may_be_taken(comparison, contraindications),
-         contraindications, "El original dice quién no debe hacerlo y la adaptación no.");
-    warn("WARNING_MISSING", false,
-         missing_from(missing_from(missing_from(comparison.missing_warnings(), contraindications), help),
-                      mere_calls_for_help(comparison.original)),
-         "Un aviso del original no se reconoce en la adaptación. Comprueba que lo dice o que se puede "
-         "omitir.");
-    warn("PEOPLE_CHANGED", false, comparison.changed_people(),
-         "La adaptación habla de otras personas. Comprueba que vale para ellas.");
-    warn("STEPS_SWAPPED", false, comparison.swapped_steps(),
-         "En el original esto va primero y en la adaptación, después.");
-    warn_surely("LIMIT_TURNED", true, comparison.turned_limits(),
-                "Lo que en el original es lo mínimo es en la adaptación lo máximo, o al revés.");
-    warn("DECIDER_MISSING", false, comparison.missing_deciders(),
-         "El original dice qué profesional lo decide y la adaptación no.");
-    warn("TEXT_BROKEN_OFF", false, broken_off_behind(variant),
-         "La adaptación se corta a mitad de una frase.");
-    Differences exchanged = comparison.exchanged_words();
-    std::erase_if(exchanged, [&](const Difference& difference) { return is_told(difference, warnings); });
-    warn_surely("WORD_CHANGED", false, exchanged,
-                "En una frase que por lo demás es la misma ha cambiado una palabra. Comprueba que dice lo "
-                "mismo.");
-    return warnings;
+    return Findings(comparison, title, doubted).find();
 }
 
 namespace

@@ -2,7 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spanish/spoken/phrases.h"
-#include "domain/spanish/spoken/safety.h"
+#include "domain/spanish/spoken/shown_clip.h"
 #include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -40,7 +40,9 @@ bool has_full_stop(const TranscriptSegment& segment)
 
 bool leads_on(std::string_view word)
 {
-    return is_one_of(plain_letters(word), LEADING_ON);
+    constexpr std::string_view ENDING[] = {"sí", "él", "tú", "mí", "té", "qué"};
+    return is_one_of(plain_letters(word), LEADING_ON) &&
+           !is_one_of(text::lower(text::join(text::words(word), "")), ENDING);
 }
 
 TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end)

@@ -19,7 +19,8 @@ std::vector<TranscriptSegment> divide_at_edges(const std::vector<TranscriptSegme
 // The words from the first up to but not including the end, as a segment with times and a text of its own.
 TranscriptSegment part_of(const TranscriptSegment& segment, std::size_t first, std::size_t end);
 
-// Whether whoever pauses after this word only looks for the next one.
+// Whether whoever pauses after this word only looks for the next one: "de", "que", "muy". No line, title or
+// text ends with one either. "Creo que sí" does.
 bool leads_on(std::string_view word);
 
 }

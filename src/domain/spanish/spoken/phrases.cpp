@@ -11,18 +11,10 @@ namespace vellamor::spoken
 namespace
 {
 
-constexpr std::string_view negations[] = {"no",      "nunca",   "jamas", "ni",   "tampoco", "ningun",
-                                          "ninguna", "ninguno", "nadie", "nada", "sin"};
-constexpr std::string_view conditions[] = {
-    "si",          "salvo",       "excepto",      "siempre que",      "solo si",         "solo en",
-    "solo cuando", "a menos que", "a no ser que", "en caso de",       "cuando",          "mientras",
-    "unicamente",  "depende",     "aunque",       "con la excepcion", "siempre y cuando"};
 constexpr std::string_view condition_words[] = {"si",     "solo",    "salvo",    "cuando",
                                                 "aunque", "excepto", "mientras", "unicamente"};
-constexpr std::string_view limits[] = {
-    "casi",   "algun",   "alguno", "alguna",  "algunos", "algunas", "ciertos", "ciertas", "pocos",
-    "pocas",  "muchos",  "muchas", "mayoria", "veces",   "quiza",   "quizas",  "puede",   "pueden",
-    "podria", "podrian", "suele",  "suelen",  "parece",  "raro",    "maximo",  "minimo"};
+constexpr std::string_view limits[] = {"algun",  "alguno",  "alguna", "pocos", "pocas",  "muchos",
+                                       "muchas", "mayoria", "veces",  "raro",  "maximo", "minimo"};
 constexpr std::string_view number_words[] = {
     "uno",    "dos",     "tres",     "cuatro",    "cinco", "seis",  "siete", "ocho",   "nueve", "diez",
     "veinte", "treinta", "cuarenta", "cincuenta", "cien",  "mitad", "doble", "triple", "tercio"};
@@ -90,8 +82,6 @@ bool contains_pattern(std::string_view plain, Phrases patterns)
 
 }
 
-const Phrases NEGATIONS = negations;
-const Phrases CONDITIONS = conditions;
 const Phrases CONDITION_WORDS = condition_words;
 const Phrases LIMITS = limits;
 const Phrases NUMBER_WORDS = number_words;
@@ -140,6 +130,20 @@ bool is_question_word(std::string_view word)
 bool has_digit(std::string_view text)
 {
     return text.find_first_of("0123456789") != std::string_view::npos;
+}
+
+bool refutes(std::string_view plain, std::string_view plain_before)
+{
+    constexpr std::ptrdiff_t SHORT = 5;
+    constexpr std::string_view LEADING[] = {"pues", "pero", "bueno", "y", "eso", "esto"};
+    const bool is_short = std::ranges::count(plain, ' ') < SHORT;
+    while (!opening_phrase(plain, REFUTATIONS)) {
+        const auto leading = opening_phrase(plain, LEADING);
+        if (!is_short || !leading || leading->size() == plain.size())
+            return false;
+        plain.remove_prefix(leading->size() + 1);
+    }
+    return is_short && !contains_phrase(plain_before, NEGATIONS);
 }
 
 bool announces(std::string_view plain)

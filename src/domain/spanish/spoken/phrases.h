@@ -1,5 +1,7 @@
 #pragma once
 
+#include "domain/spanish/reserves.h"
+
 #include <optional>
 #include <span>
 #include <string>
@@ -10,7 +12,7 @@
 namespace vellamor::spoken
 {
 
-using Phrases = std::span<const std::string_view>;
+using reserves::Phrases;
 
 // Whole words only.
 std::size_t count_phrases(std::string_view plain, Phrases phrases);
@@ -19,11 +21,11 @@ bool contains_phrase(std::string_view plain, Phrases phrases);
 std::optional<std::string_view> opening_phrase(std::string_view plain, Phrases phrases);
 bool is_one_of(std::string_view folded, Phrases phrases);
 
-extern const Phrases NEGATIONS;
-extern const Phrases CONDITIONS;
+using reserves::CONDITIONS;
+using reserves::NEGATIONS;
 // Of a condition, the single words that carry it.
 extern const Phrases CONDITION_WORDS;
-// What makes "all" of "some", or "always" of "sometimes", once it is gone.
+// What makes "all" of "some", or "always" of "sometimes", once it is gone. Doubts do so too.
 extern const Phrases LIMITS;
 extern const Phrases NUMBER_WORDS;
 extern const Phrases NUANCE_OPENINGS;
@@ -37,6 +39,9 @@ extern const Phrases REPORTED_SPEECH;
 extern const Phrases RELATIVE_EFFECTS;
 extern const Phrases ABSOLUTE_DATA;
 
+// "Es un mito." takes back what was told before it, unless that was a denial itself. So does "Pues eso es
+// mentira."
+bool refutes(std::string_view plain, std::string_view plain_before);
 // "Cómo", and not "como": takes the word as it was written.
 bool is_question_word(std::string_view word);
 bool has_digit(std::string_view text);

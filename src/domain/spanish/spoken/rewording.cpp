@@ -2,6 +2,7 @@
 
 #include "core/text.h"
 #include "domain/spanish/spoken/spoken_text.h"
+#include "domain/spoken_words.h"
 #include "domain/time_ranges.h"
 
 #include <algorithm>
@@ -221,28 +222,6 @@ std::vector<Word> reword(const std::vector<Word>& known, const std::vector<Word>
                          std::string_view text)
 {
     return Rewording(single_words(known), single_words(heard)).to(text::split_white_space(text));
-}
-
-std::vector<Word> spread_words(std::string_view text, const TimeRange& range)
-{
-    const auto texts = text::split_white_space(text);
-    std::size_t letters = 0;
-    for (const std::string_view word : texts)
-        letters += text::length(word);
-    const auto duration = static_cast<double>(ranges::length(range));
-    const auto time_at = [&](std::size_t passed) {
-        return range.start_ns + static_cast<std::int64_t>(duration * static_cast<double>(passed) /
-                                                          static_cast<double>(letters));
-    };
-    std::vector<Word> words;
-    std::size_t passed = 0;
-    for (const std::string_view word : texts) {
-        const std::int64_t start = time_at(passed);
-        passed += text::length(word);
-        words.push_back(
-            {.text = std::string(word), .start_ns = start, .end_ns = time_at(passed), .confidence = {}});
-    }
-    return words;
 }
 
 std::vector<std::string_view> texts_of(const std::vector<Word>& words)

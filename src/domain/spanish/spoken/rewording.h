@@ -37,9 +37,6 @@ std::vector<Word> reword(const std::vector<Word>& known, const std::vector<Word>
 // The vocabulary may have put two words in the place of one; here each is one of its own.
 std::vector<Word> single_words(const std::vector<Word>& words);
 
-// The words of a text that was said in this time, each as long as it has letters.
-std::vector<Word> spread_words(std::string_view text, const TimeRange& range);
-
 std::vector<std::string_view> texts_of(const std::vector<Word>& words);
 
 }

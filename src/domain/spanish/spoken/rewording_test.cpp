@@ -3,6 +3,7 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/text.h"
+#include "domain/spoken_words.h"
 
 #include <fmt/format.h>
 #include <gtest/gtest.h>
@@ -80,7 +81,7 @@ TEST(Rewording, NewWordsTakeTheTimeOfThoseThatTheyReplace)
         EXPECT_EQ(told(reword(said(heard), said(heard), written)), becomes);
     EXPECT_TRUE(reword(said("La sal"), said("La sal"), "la sal")[1].confidence);
     EXPECT_FALSE(reword(said("La sal"), said("La sal"), "la sal")[0].confidence);
-    EXPECT_EQ(told(spread_words(" a  bcd", {1000 * MS, 2000 * MS})), "a 1000-1250 bcd 1250-2000");
+    EXPECT_EQ(told(spread_words(" a  bcd", {1000 * MS, 2000 * MS})), "a 1000-1333 bcd 1333-2000");
     EXPECT_EQ(told(spread_words("a b", {1000 * MS, 500 * MS})), "a 1000-1000 b 1000-1000");
 }
 

@@ -132,6 +132,12 @@ std::string joined(const std::vector<std::string>& sentences)
     return text::join({sentences.begin(), sentences.end()}, " ");
 }
 
+std::string quote(std::string_view text)
+{
+    const std::string_view start = text::first_characters(text, 90);
+    return fmt::format("«{}{}»", start, start.size() < text.size() ? "…" : "");
+}
+
 bool is_stop_word(std::string_view folded)
 {
     return text::length(folded) < 3 || STOP_WORDS.contains(folded);

@@ -19,6 +19,9 @@ std::string plain_sentence(std::string_view text);
 // Sentences as one text.
 std::string joined(const std::vector<std::string>& sentences);
 
+// How it begins, for a message: "«Lo que yo digo…»".
+std::string quote(std::string_view text);
+
 // Expects a word as plain_letters gives it. Words of one or two letters are always stop words.
 bool is_stop_word(std::string_view folded);
 

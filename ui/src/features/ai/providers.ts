@@ -22,6 +22,7 @@ export const useTests = create<Record<string, "passed" | "failed" | undefined>>(
 export function useProviderState(provider: ProviderEntry | undefined): { label: string; tone: BadgeTone } {
     const test = useTests((tests) => provider && tests[provider.config.id]);
     if (!provider || !isReady(provider)) return { label: "Sin conectar", tone: "outline" };
+    if (provider.key_refused) return { label: "Ha rechazado la clave", tone: "warn" };
     if (test === "passed") return { label: "Conectado", tone: "ok" };
     if (test === "failed") return { label: "La última prueba ha fallado", tone: "warn" };
     return { label: "Con clave, sin probar", tone: "outline" };

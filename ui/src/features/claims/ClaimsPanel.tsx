@@ -1,10 +1,12 @@
 import { useRef, useState } from "react";
-import type { Claim, ClaimsToFind, TimeRange } from "../../api/contracts";
+import type { Claim, ClaimsToFind, EntityKind, TimeRange } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
+import { useAppEvent } from "../../hooks/useAppEvent";
 import { useKept } from "../../hooks/useKept";
 import { Button } from "../../kit/Button";
+import { Checked } from "../../kit/Checked";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
@@ -13,7 +15,7 @@ import { Segmented } from "../../kit/Segmented";
 import { tooltip } from "../../kit/Tooltip";
 import { AddClaim } from "./AddClaim";
 import { ChooseSources } from "./ChooseSources";
-import { type ClaimScope, isConfirmed, useClaims } from "./claims";
+import { type ClaimScope, isConfirmed, useClaims, useUnsearched } from "./claims";
 import { EndsApprovals } from "./EndsApprovals";
 import { Entry, type Moment } from "./Entry";
 import { Excluded } from "./Excluded";
@@ -21,6 +23,9 @@ import { ExcludeSeveral } from "./ExcludeSeveral";
 import { Known } from "./Known";
 import { useProposals } from "./proposals";
 import "./claims.css";
+
+// In which claims are looked for.
+const searched: EntityKind[] = ["script", "transcript", "edl", "deck", "deck_link"];
 
 type Props = {
     scope: ClaimScope;
@@ -39,6 +44,10 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
     const [shown, setShown] = useKept<"all" | "open">("afirmaciones que se muestran", "all");
     const [dialog, setDialog] = useState<"add" | "propose" | "exclude" | null>(null);
     const [isSearched, setIsSearched] = useState(false);
+    useAppEvent("ENTITY_CHANGED", ({ entity }) => {
+        if (searched.includes(entity)) setIsSearched(false);
+    });
+    const unsearched = useUnsearched("piece_id" in scope ? scope.piece_id : null);
     const tally = useRef<HTMLParagraphElement>(null);
     // To which the user is led, wherever the focus is.
     const wanted = useRef<string>(null);
@@ -60,6 +69,7 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
         const added = found.filter(({ id }) => !known.has(id)).length;
         notify.info(
             added > 0 ? count(added, "afirmación nueva", "afirmaciones nuevas") : "Ninguna afirmación nueva",
+            unsearched.length > 0 ? `No se ha podido buscar en ${unsearched.join(" ni en ")}.` : undefined,
         );
     });
 
@@ -157,21 +167,26 @@ export function ClaimsPanel({ scope, momentOf = ({ start_ns: at }) => ({ at }), 
             <Loaded from={claims.list} label="Cargando las afirmaciones…">
                 {(all) =>
                     all.length === 0 ? (
-                        <Empty
-                            icon="quote"
-                            title={
-                                isSearched
-                                    ? "No se ha detectado ninguna afirmación"
-                                    : "Todavía no hay afirmaciones"
-                            }
-                            body="Una afirmación es una frase que se puede comprobar: una cifra, un efecto, una recomendación. Vellamor las busca en el texto, y tú enlazas a cada una la fuente que la respalda y la confirmas."
-                            action={
-                                <>
-                                    {detection("primary")}
-                                    {isSearched && addition}
-                                </>
-                            }
-                        />
+                        <>
+                            {isSearched && (
+                                <Checked
+                                    title="No se ha detectado ninguna afirmación"
+                                    unseen={unsearched}
+                                    body="La búsqueda es automática y puede omitir frases."
+                                />
+                            )}
+                            <Empty
+                                icon="quote"
+                                title="Todavía no hay afirmaciones"
+                                body="Una afirmación es una frase que se puede comprobar: una cifra, un efecto, una recomendación. Vellamor las busca en el texto, y tú enlazas a cada una la fuente que la respalda y la confirmas."
+                                action={
+                                    <>
+                                        {detection("primary")}
+                                        {isSearched && addition}
+                                    </>
+                                }
+                            />
+                        </>
                     ) : (
                         <>
                             <div className="vm-row">{toolbar(all)}</div>

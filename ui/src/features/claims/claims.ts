@@ -20,6 +20,14 @@ export function useClaims(scope: ClaimScope) {
     };
 }
 
+// What nobody could search, as a sentence names it.
+export function useUnsearched(piece: string | null) {
+    const isUnheard = useMethod("evidence.is_unheard", piece === null ? null : { piece_id: piece }, {
+        changes: ["piece", "session", "transcript"],
+    });
+    return piece === null || isUnheard.data === false ? [] : ["lo que se oye en la grabación"];
+}
+
 // A person has confirmed it, and nothing has changed since.
 export const isConfirmed = ({ status }: Claim) => status === "VERIFICADO";
 

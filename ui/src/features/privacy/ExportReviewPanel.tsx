@@ -11,6 +11,7 @@ import { useIsRecording, useShell, WAITS_FOR_RECORDING } from "../../hooks/progr
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
+import { Checked } from "../../kit/Checked";
 import { Disclosure } from "../../kit/Disclosure";
 import { count, formatDate, formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -66,6 +67,8 @@ function reasonOf({ job }: UnreadExport) {
             return "Nunca se ha analizado.";
         case "CANCELLED":
             return "El análisis se canceló.";
+        case "SUCCEEDED":
+            return "Ya no consta lo que encontró el análisis.";
         case "INTERRUPTED":
             return "El programa se cerró antes de terminar el análisis.";
         default:
@@ -106,6 +109,7 @@ function Unread({ piece, exports }: { piece: string; exports: UnreadExport[] }) 
 
 function Outcome({ review }: { review: ExportPrivacyReview }) {
     const { pending, critical_pending: critical, last_scan: last, unread } = review;
+    const revealing = review.films.filter(({ privacy }) => privacy === "SHOWS_DATA");
     if (pending > 0)
         return (
             <Notice
@@ -115,12 +119,22 @@ function Outcome({ review }: { review: ExportPrivacyReview }) {
                 body={`El reescaneo no cambia tu firma de revisión. Decide cada aviso para poder exportar la versión final${critical > 0 ? "; los críticos bloquean también el borrador" : ""}.`}
             />
         );
+    if (revealing.length > 0)
+        return (
+            <Notice
+                tone="warn"
+                role="status"
+                title={`Nada por decidir, pero ${count(revealing.length, "vídeo exportado puede", "vídeos exportados pueden")} enseñar datos personales`}
+                body={`${revealing.map(({ file }) => `«${fileName(file)}»`).join(", ")}. Lo que tapas o cortas en el montaje no cambia los vídeos ya hechos.`}
+                recovery="No los difundas: exporta la pieza de nuevo."
+            />
+        );
     if (unread.length > 0) return null;
     if (last)
         return (
-            <Notice
-                tone="ok"
+            <Checked
                 title="Sin avisos pendientes del reescaneo"
+                unseen={[]}
                 body={`El análisis es automático y muestrea un fotograma cada ${(last.every_ms / 1000).toLocaleString("es-ES")} s: no garantiza el anonimato. Mira el vídeo completo antes de difundirlo.`}
             />
         );

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { PrivacyFinding } from "../../api/contracts";
+import { Checked } from "../../kit/Checked";
 import { count } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
@@ -36,17 +37,25 @@ type Props = Subject & {
     wayTo?: (finding: PrivacyFinding) => (() => void) | null;
     // Where it stands, when that isn't a text which one can see.
     placeOf?: (finding: PrivacyFinding) => string | undefined;
+    // What belongs to it, and nobody has searched.
+    unseen?: string[];
+    // Where nothing was found, if something was found beside it: "en lo que se dice".
+    where?: string;
 };
 
 // The personal data that was found in something, each with what the user says about it.
-export function FindingsPanel({ isExplained, wayTo, placeOf, ...subject }: Props) {
+export function FindingsPanel({ isExplained, wayTo, placeOf, unseen = [], where, ...subject }: Props) {
     const stored = useFindings(subject);
     return (
         <Loaded from={stored} label="Buscando posibles datos personales…">
             {(findings) => {
                 if (findings.length === 0)
                     return (
-                        <Notice tone="ok" title="No se han detectado datos personales" body={disclaimer} />
+                        <Checked
+                            title={["No se han detectado datos personales", where].filter(Boolean).join(" ")}
+                            unseen={unseen}
+                            body={disclaimer}
+                        />
                     );
                 const critical = findings.filter(isCriticalPending).length;
                 return (

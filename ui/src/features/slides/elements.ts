@@ -29,6 +29,10 @@ export function coiLines(
         .filter((line) => !/^[·\s]*$/.test(line));
 }
 
+// Whoever has declared interests, and chosen none of them for a slide, doesn't say that there are none.
+export const isUnchosen = (conflicts: ConflictDisclosure[], lines: string[]) =>
+    conflicts.length > 0 && lines.length === 0;
+
 // Between the edge of a cell and its text, in as many of its letters' sizes.
 export const CELL_INSET = 0.45;
 const CELL_PITCH = 1.3;
@@ -326,12 +330,16 @@ export const layouts: Layouts = {
         const { pen, context, size: n, x, y, w } = place;
         const { body, heading, res } = context;
         const color = colourOf(style, context);
+        const lines = coiLines(res.conflicts, wanted).map(cleanText);
+        if (isUnchosen(res.conflicts, lines)) {
+            pen.report("EMPTY");
+            return guide(place, "Elige en el panel qué declaraciones muestra la lámina.");
+        }
         let cursor = y;
         if (!isBlank(title)) {
             const look = { text: title, font: heading, size: 1.4 * n, color, pitch: 1.2 };
             cursor += pen.text({ x, y: cursor, w, ...look }) + 0.6 * n;
         }
-        const lines = coiLines(res.conflicts, wanted).map(cleanText);
         if (lines.length === 0) {
             pen.report("NO_COI_DECLARED");
             return cursor + pen.text({ x, y: cursor, w, text: NO_CONFLICTS, font: body, size: n, color }) - y;

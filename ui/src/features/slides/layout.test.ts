@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import type { Deck, ElementContent, NormRect, SourceRecord, TextStyle } from "../../api/contracts";
+import type {
+    ConflictDisclosure,
+    Deck,
+    ElementContent,
+    NormRect,
+    SourceRecord,
+    TextStyle,
+} from "../../api/contracts";
 import { chartTicks, formatChartNumber } from "./chart";
 import { noResources, type SlideMode, type SlideResources } from "./context";
 import { fonts } from "./fontFixture";
@@ -59,6 +66,22 @@ function layout(contents: ElementContent[], res: SlideResources = noResources, m
 
 const linesOf = ({ prims }: ReturnType<typeof layout>) =>
     prims.flatMap((primitive) => (primitive.t === "text" ? primitive.text : []));
+
+test("a slide says that there are no interests only where none was declared", () => {
+    const slide: ElementContent = {
+        type: "COI",
+        title: "Conflictos de intereses",
+        include_all: false,
+        conflict_ids: [],
+        style: style(),
+    };
+    const declared = { id: "a", statement: "Asesoro a Sales S.A.", relationship: "", entity: "" };
+    const withDeclared = { ...noResources, conflicts: [declared as ConflictDisclosure] };
+    const said = (content: ElementContent, res?: SlideResources) => linesOf(layout([content], res)).join(" ");
+    expect(said(slide)).toContain("Sin conflictos de intereses declarados.");
+    expect(said(slide, withDeclared)).not.toContain("onflictos");
+    expect(said({ ...slide, include_all: true }, withDeclared)).toContain(declared.statement);
+});
 
 test("a line is as wide as its letters together", () => {
     // From the font's own table: of 1000 parts, each figure has 600.

@@ -1,13 +1,12 @@
 import type { SourceRecord, SourceSummary } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
-import { formatDate } from "../../kit/format";
 import { tooltip } from "../../kit/Tooltip";
 import {
+    checkedOn,
     evidenceTypes,
     sourceProviders,
     sourceValidations,
     textAvailabilities,
-    wasChecked,
 } from "../../labels/sources";
 import { NoticeBadges } from "./NoticeBadges";
 import { shortReference } from "./references";
@@ -58,9 +57,7 @@ export function SourceCard({ source, compact, onOpen, isOpen }: Props) {
                 {!compact && (
                     <>
                         <span>{evidenceTypes[source.evidence_type]}</span>
-                        {wasChecked(source.validation_status) && (
-                            <span>Comprobada el {formatDate(source.last_checked_at)}</span>
-                        )}
+                        <span>{checkedOn(source)}</span>
                     </>
                 )}
             </div>

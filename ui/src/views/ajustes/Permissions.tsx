@@ -49,7 +49,7 @@ export function Permissions() {
                     permissions.length === 0 ? (
                         <Notice
                             title="No hay permisos permanentes"
-                            body="Vellamor te pedirá permiso antes de cada envío, mostrando el texto."
+                            body="Vellamor te pedirá permiso antes de enviar cada texto a una IA, y te lo enseñará."
                         />
                     ) : (
                         <Table

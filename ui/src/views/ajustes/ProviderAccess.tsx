@@ -70,10 +70,11 @@ type Props = {
 };
 
 // What makes a provider usable: its key, and a test of the connection.
-export function ProviderAccess({ provider: { config }, children }: Props) {
+export function ProviderAccess({ provider: { config, key_refused: isRefused }, children }: Props) {
     const { id, has_key: hasKey } = config;
     const [isKeyOpen, setIsKeyOpen] = useState(false);
     const [last, setLast] = useKept<ProviderTestResult | null>(`prueba ${id}`, null);
+    const hasPassed = useTests((tests) => tests[id] === "passed") && !isRefused;
     const keyButton = useRef<HTMLButtonElement>(null);
     const test = useAiRequest(
         `prueba ${id}`,
@@ -110,7 +111,7 @@ export function ProviderAccess({ provider: { config }, children }: Props) {
     }
     return (
         <div className="ajustes-access">
-            {last && (
+            {last && hasPassed && (
                 <p className="ajustes-note">
                     Última prueba: «{last.reply}» · {labelOf(aiTiers, last.model)}, {last.input_tokens} +{" "}
                     {last.output_tokens} tokens · {last.latency_ms} ms

@@ -1,6 +1,7 @@
 import { type FormEvent, useId } from "react";
 import type { AiProviderKind, AiTask } from "../../api/contracts";
 import { rpc } from "../../api/rpc";
+import { useTests } from "../../features/ai/providers";
 import { notify } from "../../hooks/notify";
 import { useAction } from "../../hooks/useAction";
 import { Button } from "../../kit/Button";
@@ -29,6 +30,8 @@ export function ProviderEditor({ form, change, onClose }: Props) {
     const changeKind = useAction(async (kind: AiProviderKind) => change(await defaultsOf(kind)));
     const save = useAction(async () => {
         const { config } = await rpc("ai.provider_save", savedForm(form));
+        // Another address or model has yet to be tried.
+        useTests.setState({ [config.id]: undefined });
         notify.ok(
             form.id ? "Proveedor actualizado" : "Proveedor añadido",
             config.has_key ? undefined : "Ahora guarda su clave para poder usarlo.",

@@ -46,7 +46,7 @@ function ProviderCard({ provider, onEdit }: CardProps) {
     const remove = useAction(async () => {
         await rpc("ai.provider_delete", { provider_id: config.id });
         setIsRemoving(false);
-        notify.ok("Proveedor eliminado", "Su clave y su destino de red también se han eliminado.");
+        notify.ok("Proveedor eliminado", "Su clave también se ha eliminado.");
     });
     return (
         <li className="ajustes-provider">
@@ -83,8 +83,9 @@ function ProviderCard({ provider, onEdit }: CardProps) {
                 onConfirm={remove.run}
                 onClose={() => setIsRemoving(false)}
             >
-                Se eliminarán su configuración, su clave y su destino de red. Las tareas que atendía pasarán a
-                funcionar sin conexión, con plantillas y reglas. No afecta a tus proyectos.
+                Se eliminarán su configuración, su clave y, si ningún otro proveedor lo usa, su destino de
+                red. Las tareas que atendía pasarán a funcionar sin conexión, con plantillas y reglas. No
+                afecta a tus proyectos.
             </ConfirmDialog>
         </li>
     );

@@ -4,7 +4,7 @@ import { queries } from "../../hooks/queries";
 import { useAction } from "../../hooks/useAction";
 import { useMethod } from "../../hooks/useMethod";
 import { Button } from "../../kit/Button";
-import { formatSize } from "../../kit/format";
+import { count, formatSize } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Notice } from "../../kit/Notice";
 import { Panel } from "../../kit/Page";
@@ -15,8 +15,14 @@ import { Terms } from "../../kit/Terms";
 export function Storage() {
     const storage = useMethod("privacy.storage_report", {}, { changes: [] });
     const clear = useAction(async () => {
-        const { freed_bytes: freed } = await rpc("privacy.cache_clear");
-        notify.ok("Caché vacía", `Se han liberado ${formatSize(freed)}.`);
+        const { freed_bytes: freed, kept } = await rpc("privacy.cache_clear");
+        const told = `Se han liberado ${formatSize(freed)}.`;
+        if (kept.length === 0) notify.ok("Caché vacía", told);
+        else
+            notify.info(
+                "Caché vacía, salvo lo que no se puede volver a crear",
+                `${told} Se conservan las copias ligeras de ${count(kept.length, "grabación", "grabaciones")} sin sus originales: ${kept.join(", ")}.`,
+            );
         // Copies of recordings may have been among it.
         await queries.invalidateQueries();
     });
@@ -26,7 +32,11 @@ export function Storage() {
                 <>
                     <Panel
                         title="Qué ocupa tu trabajo"
-                        description="Vellamor lo guarda todo en una carpeta de este equipo."
+                        description={
+                            entries.some(({ id }) => id === "elsewhere")
+                                ? "Vellamor lo guarda todo en una carpeta de este equipo, salvo los proyectos que están en otra: los tienes abajo."
+                                : "Vellamor lo guarda todo en una carpeta de este equipo."
+                        }
                     >
                         <Terms
                             items={[
@@ -49,10 +59,10 @@ export function Storage() {
                         }
                     >
                         <Table columns={["Contenido", "Tamaño", "Archivos"]}>
-                            {entries.map(({ id, label, size_bytes: size, files }) => (
-                                <tr key={id}>
-                                    <td>{label}</td>
-                                    <td>{formatSize(size)}</td>
+                            {entries.map(({ id, label, path, size_bytes: size, files }) => (
+                                <tr key={path}>
+                                    <td>{id === "elsewhere" ? `${label}, en ${path}` : label}</td>
+                                    <td>{size < 0 ? "No está en disco ahora" : formatSize(size)}</td>
                                     <td>{files.toLocaleString("es-ES")}</td>
                                 </tr>
                             ))}

@@ -31,7 +31,7 @@ const modes = [
 
 type Mode = (typeof modes)[number]["value"];
 
-const chosen: Record<Mode, [title: string, body: string]> = {
+const chosen: Record<Mode | "none", [title: string, body: string]> = {
     cloud: [
         "Transcripción en la nube activada",
         "A partir de ahora el audio se envía al servicio de Vellamor para transcribirlo.",
@@ -39,6 +39,10 @@ const chosen: Record<Mode, [title: string, body: string]> = {
     local: [
         "Transcripción en este equipo activada",
         "A partir de ahora el audio se transcribe en este equipo.",
+    ],
+    none: [
+        "El audio ya no se envía para transcribirlo",
+        "Para transcribir en este equipo te falta descargar un modelo.",
     ],
 };
 
@@ -75,9 +79,9 @@ const useMode = () =>
 function ModeChooser() {
     const status = useMode();
     const choose = useAction(async (mode: Mode) => {
-        await rpc("analysis.transcription_mode_set", { mode });
+        const { local_ready: isReady } = await rpc("analysis.transcription_mode_set", { mode });
         await status.refetch();
-        notify.ok(...chosen[mode]);
+        notify.ok(...chosen[mode === "local" && !isReady ? "none" : mode]);
     });
     return (
         <Panel title="Motor de transcripción">

@@ -151,17 +151,18 @@ function LocalOption({ models, ...mode }: ModeProps & { models: Model[] }) {
     const works = useMethod("analysis.status", {}, { changes: ["model", "ai_provider", "connection"] });
     const installed = models.find((model) => model.installed);
     const recommended = models.find((model) => model.recommended) ?? models[0];
-    if (installed) return <InstalledModel model={installed} {...mode} />;
+    const lacksProgram = works.data?.worker_present === false;
+    if (installed && !lacksProgram) return <InstalledModel model={installed} {...mode} />;
     return (
         <>
-            {works.data?.worker_present === false && (
+            {lacksProgram && (
                 <Notice
                     tone="warn"
                     title="Falta el motor de transcripción en esta instalación"
                     body="Puedes descargar el modelo, pero no se usará hasta que el motor esté presente."
                 />
             )}
-            <InstallModel model={recommended} />
+            {!installed && <InstallModel model={recommended} />}
         </>
     );
 }
@@ -201,7 +202,7 @@ export function TranscriptionStep({ onDone }: { onDone: () => void }) {
     const isReady =
         status.data?.mode === "cloud"
             ? status.data.cloud.availability !== "MISSING_REQUIREMENT" && !lacksKey
-            : speechModels.some(({ installed }) => installed);
+            : status.data?.local_ready === true;
     return (
         <section className="vm-stack bienvenida-step" aria-labelledby="transcripcion">
             <div>

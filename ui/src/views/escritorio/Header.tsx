@@ -46,6 +46,11 @@ type StateProps = { save: OpenScriptState["document"]["save"]; onRetry: () => vo
 
 export function ScriptState({ save, onRetry }: StateProps) {
     const { script } = useDesk();
+    const length = useMethod(
+        "store.script_summary",
+        { id: script.id },
+        { changes: ["script", "brand_profile"] },
+    ).data;
     return (
         <>
             <Badge tone={script.status === "APPROVED" ? "accent" : "outline"}>
@@ -53,8 +58,8 @@ export function ScriptState({ save, onRetry }: StateProps) {
             </Badge>
             {script.variant_of && <Badge tone="outline">Variante por audiencia</Badge>}
             <span className="desk-length" {...tooltip(pieceKinds[script.kind].label)}>
-                {count(script.word_count, "palabra", "palabras")} · {formatLength(script.estimated_seconds)}{" "}
-                estimados
+                {length &&
+                    `${count(length.word_count, "palabra", "palabras")} · ${formatLength(length.estimated_seconds)} estimados`}
             </span>
             <SaveMark {...save} onRetry={onRetry} />
         </>

@@ -2,8 +2,7 @@ import type { ScriptStatus, ScriptSummary } from "../../api/contracts";
 import { InTrash } from "../../features/trash/InTrash";
 import type { BoundCommand } from "../../hooks/commands";
 import { useKept } from "../../hooks/useKept";
-import { useMethod } from "../../hooks/useMethod";
-import { ALL_LISTED } from "../../hooks/wholeLists";
+import { useScriptSummaries } from "../../hooks/useScriptSummaries";
 import { Button, ToolButton } from "../../kit/Button";
 import { formatDate, formatLength } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
@@ -24,12 +23,30 @@ const filters: { value: ScriptStatus; label: string; empty: string }[] = [
     { value: "ARCHIVED", label: "Archivados", empty: "No hay guiones archivados." },
 ];
 
+// What always has room, and what is shown of the end of a longer title: by that a variant is told from its original.
+const SHORT = 32;
+const END = 16;
+
+function Title({ text }: { text: string }) {
+    const letters = [...text];
+    if (letters.length <= SHORT) return <span>{text}</span>;
+    return (
+        <span title={text}>
+            <span className="sr-only">{text}</span>
+            <span className="desk-script__title" aria-hidden>
+                <span>{letters.slice(0, -END).join("")}</span>
+                <span>{letters.slice(-END).join("")}</span>
+            </span>
+        </span>
+    );
+}
+
 type EntryProps = { script: ScriptSummary; isOpen: boolean; onOpen: () => void };
 
 function Entry({ script, isOpen, onOpen }: EntryProps) {
     return (
         <button type="button" className="desk-script" aria-current={isOpen || undefined} onClick={onOpen}>
-            <span>{script.title}</span>
+            <Title text={script.title} />
             <small>
                 {pieceKinds[script.kind].label} · {formatLength(script.estimated_seconds)} ·{" "}
                 {formatDate(script.updated_at)}
@@ -82,7 +99,7 @@ type Props = {
 };
 
 export function Shelf({ openId, onOpen, actions, onClose }: Props) {
-    const scripts = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
+    const scripts = useScriptSummaries();
     const [search, setSearch] = useKept("búsqueda del estante", "");
     const [status, setStatus] = useShelfFilter();
     const wanted = plainText(search.trim());

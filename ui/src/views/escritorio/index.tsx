@@ -119,6 +119,12 @@ export default function Escritorio() {
                 role="dialog"
                 aria-label="Estante de guiones"
                 className="desk-floating"
+                onBeforeToggle={({ newState, currentTarget }) => {
+                    // Below the button by which it is closed again.
+                    const tools = currentTarget.parentElement?.querySelector(".desk-tools");
+                    if (newState === "open" && tools)
+                        currentTarget.style.top = `${tools.getBoundingClientRect().bottom}px`;
+                }}
                 onToggle={({ newState, target, currentTarget }) => {
                     if (target === currentTarget) setIsFloating(newState === "open");
                 }}

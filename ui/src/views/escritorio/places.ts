@@ -5,7 +5,8 @@ const GAP = "\n\n";
 
 type Passage = { id: string; text: string; start: number; indent: number };
 
-export type SpokenText = { text: string; passages: Passage[] };
+// Pauses are given in milliseconds.
+export type SpokenText = { text: string; passages: Passage[]; pauses: number };
 
 // Those that readers of the script see above it and above its scenes.
 export const titlesOf = ({ title, scenes }: Pick<Script, "title" | "scenes">) => [
@@ -17,13 +18,16 @@ export const titlesOf = ({ title, scenes }: Pick<Script, "title" | "scenes">) =>
 export function spokenText({ scenes }: Pick<Script, "scenes">): SpokenText {
     const passages: Passage[] = [];
     let start = 0;
-    for (const { id, kind, text } of scenes.flatMap(({ blocks }) => blocks)) {
+    let pauses = 0;
+    for (const { id, kind, text, pause_ms: pause } of scenes.flatMap(({ blocks }) => blocks)) {
+        if (kind === "NOTE") continue;
+        pauses += pause ?? 0;
         const trimmed = text.trim();
-        if (kind === "NOTE" || !trimmed) continue;
+        if (!trimmed) continue;
         passages.push({ id, text: trimmed, start, indent: text.indexOf(trimmed) });
         start += [...trimmed].length + GAP.length;
     }
-    return { text: passages.map(({ text }) => text).join(GAP), passages };
+    return { text: passages.map(({ text }) => text).join(GAP), passages, pauses };
 }
 
 // The place in the sheet. What goes beyond a block ends with it.

@@ -26,8 +26,14 @@ export function beginAt(script: string, block: string) {
     places.set(script, { id: block, start: 0, end: 0 });
 }
 
-function firstPlace({ scenes }: Script): SheetPlace | undefined {
-    const block = scenes.flatMap(({ blocks }) => blocks)[0];
+// Where its text begins: what it was made from stands above that, as a note, and isn't read aloud.
+export function firstBlock({ scenes }: Script) {
+    const blocks = scenes.flatMap((scene) => scene.blocks);
+    return blocks.find(({ kind }) => kind !== "NOTE") ?? blocks[0];
+}
+
+function firstPlace(script: Script): SheetPlace | undefined {
+    const block = firstBlock(script);
     return block && { id: block.id, start: 0, end: 0 };
 }
 

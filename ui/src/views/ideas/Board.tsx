@@ -7,7 +7,7 @@ import { useMethod } from "../../hooks/useMethod";
 import { useStable } from "../../hooks/useStable";
 import { Badge } from "../../kit/Badge";
 import { Select } from "../../kit/Field";
-import { formatDate, formatDay } from "../../kit/format";
+import { count, formatDate, formatDay } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Empty } from "../../kit/Page";
 import { SplitPane } from "../../kit/SplitPane";
@@ -88,12 +88,15 @@ const MOST_LISTED = 5_000;
 function Status({ isCut }: { isCut: boolean }) {
     const feeds = useFeeds().data;
     if (!feeds) return <p className="ideas-status muted" />;
+    const silent = feeds.feeds.filter(({ last_error: error }) => error).length;
     return (
         <p className="ideas-status muted">
             {isCut && "Se muestran las 5000 ideas más recientes; las demás se encuentran con Ctrl K. · "}
             {feeds.last_refresh_at
                 ? `Último control: ${formatDate(feeds.last_refresh_at, { time: true })}`
-                : "Todavía no se han consultado las fuentes"}{" "}
+                : "Todavía no se han consultado las fuentes"}
+            {silent > 0 &&
+                ` (${silent} de ${count(feeds.feeds.length, "consulta", "consultas")} sin respuesta)`}{" "}
             {feeds.offline_mode && "· Modo sin conexión activado "}· Que no haya novedades aquí no significa
             que no exista nueva evidencia.{" "}
             <Link to={viewAddress("novedades")}>Ver las novedades de tus áreas</Link>

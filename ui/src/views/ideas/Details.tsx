@@ -14,7 +14,6 @@ import { Button } from "../../kit/Button";
 import { Combobox } from "../../kit/Combobox";
 import { TextArea } from "../../kit/Field";
 import { takeFocus } from "../../kit/focus";
-import { formatDate } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { Menu } from "../../kit/Menu";
 import { Section } from "../../kit/Section";
@@ -27,7 +26,7 @@ import {
     type PublicationKind,
     publicationKinds,
 } from "../../labels/publications";
-import { wasChecked } from "../../labels/sources";
+import { checkedOn } from "../../labels/sources";
 import { Correction } from "./Correction";
 import { ideaCommands } from "./commands";
 import { Discard, Postpone } from "./Decisions";
@@ -59,9 +58,7 @@ function Evidence({ sources }: Pick<IdeaView, "sources">) {
                                 source.year,
                                 source.doi && `doi:${source.doi}`,
                                 source.pmid && `PMID ${source.pmid}`,
-                                wasChecked(source.validation_status)
-                                    ? `Comprobada el ${formatDate(source.last_checked_at)}`
-                                    : "Sin comprobar",
+                                checkedOn(source),
                             ]
                                 .filter(Boolean)
                                 .join(" · ")}

@@ -107,7 +107,10 @@ export function NewIdea({ onSaved, onClose }: Props) {
                 }))
             }
             onSave={save}
-            onCancel={onClose}
+            onCancel={() => {
+                setDraft((last) => ({ ...last, ...untold }));
+                onClose();
+            }}
             onClose={onClose}
         />
     );

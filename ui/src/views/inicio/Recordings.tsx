@@ -7,7 +7,7 @@ import { Button } from "../../kit/Button";
 import { count, formatDuration } from "../../kit/format";
 import { Panel } from "../../kit/Page";
 import { addresses, viewAddress } from "../../labels/addresses";
-import { sessionStates } from "../../labels/recording";
+import { sessionStateOf } from "../../labels/recording";
 import type { BlockProps } from "./block";
 import { Derived } from "./Derived";
 
@@ -19,7 +19,9 @@ function runningStep({ running, steps }: PipelineStatus) {
     return step?.label ?? "Procesando";
 }
 
-function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => void }) {
+type RowProps = { session: SessionSummary; away: string[]; onDerive: () => void };
+
+function Row({ session, away, onDerive }: RowProps) {
     const pipeline = useMethod(
         "media.pipeline_status",
         { session_id: session.id },
@@ -37,7 +39,7 @@ function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => v
                 <Link to={addresses.recording(session.id)}>{session.title}</Link>
                 <p className="muted">
                     {formatDuration(session.duration_ns)} ·{" "}
-                    {(pipeline.data && runningStep(pipeline.data)) ?? sessionStates[session.state]} ·{" "}
+                    {(pipeline.data && runningStep(pipeline.data)) ?? sessionStateOf(session, away)} ·{" "}
                     {facts.filter(Boolean).join(" · ")}
                 </p>
                 {session.recovered && <Badge icon="history">Recuperada</Badge>}
@@ -56,7 +58,7 @@ function Row({ session, onDerive }: { session: SessionSummary; onDerive: () => v
     );
 }
 
-export function Recordings({ home: { sessions } }: BlockProps) {
+export function Recordings({ home: { sessions, away } }: BlockProps) {
     const [derived, setDerived] = useState<string | null>(null);
     return (
         <Panel
@@ -71,7 +73,12 @@ export function Recordings({ home: { sessions } }: BlockProps) {
             )}
             <ul className="vm-list">
                 {sessions.map((session) => (
-                    <Row key={session.id} session={session} onDerive={() => setDerived(session.id)} />
+                    <Row
+                        key={session.id}
+                        session={session}
+                        away={away}
+                        onDerive={() => setDerived(session.id)}
+                    />
                 ))}
             </ul>
             {derived && <Derived session={derived} onClose={() => setDerived(null)} />}

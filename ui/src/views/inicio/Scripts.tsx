@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { Link, useNavigate } from "react-router";
 import type { ScriptSummary } from "../../api/contracts";
-import { useMethod } from "../../hooks/useMethod";
-import { ALL_LISTED } from "../../hooks/wholeLists";
+import { useScriptSummaries } from "../../hooks/useScriptSummaries";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { CutNote } from "../../kit/CutNote";
@@ -52,9 +51,7 @@ function Row({ script }: { script: ScriptSummary }) {
 // Those that were changed last, until one looks for another.
 function useFound(newest: ScriptSummary[], search: string) {
     const wanted = newest.length > FEW ? plainText(search.trim()) : "";
-    const all = useMethod("store.script_summaries", wanted ? { limit: ALL_LISTED } : null, {
-        changes: ["script"],
-    });
+    const all = useScriptSummaries(Boolean(wanted));
     if (!wanted) return { found: newest };
     const known = new Set(newest.map(({ id }) => id));
     const others = all.data?.filter(({ id }) => !known.has(id)) ?? [];

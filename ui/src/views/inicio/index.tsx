@@ -32,6 +32,7 @@ export default function Inicio() {
         {
             changes: [
                 "script",
+                "brand_profile",
                 "session",
                 "piece",
                 "project",

@@ -1,14 +1,19 @@
+import { Away } from "../../kit/Away";
 import { Button } from "../../kit/Button";
 import { count } from "../../kit/format";
 import { Empty } from "../../kit/Page";
 import type { ProcessingState } from "./useProcessing";
 
+type Props = { processing: ProcessingState };
+
+export function AwayRecording({ processing: { away, look } }: Props) {
+    return away && <Away title="La grabación no está en su sitio" place={away} look={look} />;
+}
+
 // Stands where the recording would be seen.
-export function MissingCopies({
-    processing: { steps, runStep, missingFiles: missing },
-}: {
-    processing: ProcessingState;
-}) {
+export function MissingCopies({ processing }: Props) {
+    const { steps, runStep, missingFiles: missing, away } = processing;
+    if (away) return <AwayRecording processing={processing} />;
     const isMaking = steps.some(({ id, state }) => id === "derivatives" && state === "RUNNING");
     return (
         <Empty

@@ -45,7 +45,7 @@ export function OpenPiece({ overview, processing, piece, all }: Props) {
         <Loaded from={opened} label="Abriendo la pieza…">
             {(open) => (
                 <>
-                    {!overview.derivatives && <MissingCopies {...processing} />}
+                    {!overview.derivatives && !processing.away && <MissingCopies {...processing} />}
                     <Editor
                         open={open}
                         overview={overview}

@@ -14,6 +14,7 @@ import { Panel } from "../../kit/Page";
 import type { PlayerControl } from "../../kit/playerControl";
 import { type Step, type StepState, Steps } from "../../kit/Steps";
 import { Damage } from "./Damage";
+import { AwayRecording } from "./MissingCopies";
 import { SoundDestination } from "./SoundDestination";
 import type { ProcessingState, StepNow } from "./useProcessing";
 
@@ -89,7 +90,8 @@ function RemoveCopies({ id, next }: { id: string; next: RefObject<HTMLButtonElem
 
 // Before the first time and while it runs, the work on the recording is what the view is about.
 export function ProcessingPanel({ processing }: { processing: ProcessingState }) {
-    const { steps, isNew, isRunning, start, cancel } = processing;
+    const { steps, isNew, isRunning, start, cancel, away } = processing;
+    if (away) return <AwayRecording processing={processing} />;
     return (
         <Panel
             title="Procesado"
@@ -131,6 +133,8 @@ export function Processed({ overview, processing, player }: Props) {
     const { session, derivatives, ingest, missing_files: missing } = overview;
     const { steps, start, runStep } = processing;
     const again = useRef<HTMLButtonElement>(null);
+    // What stands in place of the recording says it.
+    if (processing.away) return null;
     const troubles = steps.filter(({ state }) => !["DONE", "RUNNING"].includes(state));
     return (
         <section className="montaje-processed" aria-label="Procesado">

@@ -40,7 +40,7 @@ export function Reading({ overview, processing, isWaiting, children }: Props) {
         playOn: playable && (() => player.shuttle(1)),
         toStart: playable && (() => player.seek(0)),
         toEnd: playable && (() => player.seek(end)),
-        process: !isRunning && (() => processing.start.run()),
+        process: !isRunning && !processing.away && (() => processing.start.run()),
     });
     useSkippedCuts(playable, overview.session.id);
     return (

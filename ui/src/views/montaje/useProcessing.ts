@@ -4,6 +4,7 @@ import { rpc } from "../../api/rpc";
 import { useLacksCloudKey } from "../../features/ai/providers";
 import { byCreation, isActive } from "../../hooks/jobs";
 import { useShell } from "../../hooks/program";
+import { queries } from "../../hooks/queries";
 import { useAction } from "../../hooks/useAction";
 
 const PIPELINE = "media.pipeline";
@@ -34,7 +35,7 @@ export type StepNow = PipelineStep & { job?: Job };
 // A step as it stands: it may have been done alone since the whole was, and its result may be gone.
 function stepNow(
     step: PipelineStep,
-    { pipeline, derivatives, transcript_id: transcript }: SessionOverview,
+    { pipeline, derivatives, missing_folder: away, transcript_id: transcript }: SessionOverview,
     job?: Job,
 ): StepNow {
     if (job && isActive(job)) return { ...step, state: "RUNNING", message: null, job };
@@ -56,7 +57,7 @@ function stepNow(
             state: "WARNING",
             message: `${step.message ?? ""} Se conserva la anterior.`.trim(),
         };
-    if (step.id === "derivatives" && step.state === "DONE" && !derivatives)
+    if (step.id === "derivatives" && step.state === "DONE" && !derivatives && !away)
         return { ...step, state: "PENDING", message: "Las copias ligeras ya no están." };
     return step;
 }
@@ -109,6 +110,9 @@ export function useProcessing(overview: SessionOverview) {
     return {
         steps: now,
         missingFiles: overview.missing_files,
+        // What isn't there now, without which nothing can be played or processed.
+        away: isRunning ? null : overview.missing_folder,
+        look: () => queries.invalidateQueries({ queryKey: ["media.session_overview"] }),
         isRunning,
         // The recording was never processed as a whole, and something is still to be done.
         isNew:

@@ -21,7 +21,7 @@ import { isBlocking, publicationTypesOf } from "../../labels/sources";
 const availabilities = {
     METADATA_ONLY: "Solo se han consultado los datos de la ficha",
     ABSTRACT: "Solo se han consultado título y resumen",
-    FULL_TEXT: "Texto completo disponible",
+    FULL_TEXT: "Con texto aportado por ti",
 };
 
 const formats = [

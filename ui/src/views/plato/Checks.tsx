@@ -11,8 +11,14 @@ const outcomes: Record<CheckOutcome, { rank: number; icon: IconName; label: stri
     NOT_APPLICABLE: { rank: 3, icon: "minus", label: "No aplica" },
 };
 
+type Props = {
+    checks: PreflightCheck[];
+    // Something else is chosen now, of which nobody knows yet whether it works.
+    areOld: boolean;
+};
+
 // What the preparation found.
-export function Checks({ checks }: { checks: PreflightCheck[] }) {
+export function Checks({ checks, areOld }: Props) {
     if (checks.length === 0) return null;
     const sorted = checks.toSorted((a, b) => outcomes[a.outcome].rank - outcomes[b.outcome].rank);
     return (
@@ -26,8 +32,15 @@ export function Checks({ checks }: { checks: PreflightCheck[] }) {
             )}
             <ul className="plato-checks" aria-label="Comprobaciones">
                 {sorted.map(({ id, label, outcome, message, recovery }) => (
-                    <li key={`${id} ${label} ${message}`} data-outcome={outcome}>
-                        <Icon name={outcomes[outcome].icon} label={outcomes[outcome].label} />
+                    <li
+                        key={`${id} ${label} ${message}`}
+                        data-outcome={areOld && outcome === "OK" ? undefined : outcome}
+                    >
+                        {areOld && outcome === "OK" ? (
+                            <Icon name="history" label="Correcto antes del último cambio" />
+                        ) : (
+                            <Icon name={outcomes[outcome].icon} label={outcomes[outcome].label} />
+                        )}
                         <div>
                             <strong>{label}</strong>
                             <p>{message}</p>

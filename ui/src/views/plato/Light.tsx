@@ -6,8 +6,12 @@ const EVERY = 3_000;
 const WIDTH = 48;
 const HEIGHT = 27;
 
-async function brightness(stream: string) {
+// Nothing of a picture that was there before: a camera that is gone leaves its last one behind.
+async function brightness(stream: string, last: { name: string | null }) {
     const reply = await fetch(previewFrameUrl(stream), { cache: "no-store" });
+    const name = reply.headers.get("etag");
+    if (name !== null && name === last.name) return null;
+    last.name = name;
     const picture = await createImageBitmap(await reply.blob());
     const canvas = Object.assign(document.createElement("canvas"), { width: WIDTH, height: HEIGHT });
     const context = canvas.getContext("2d", { willReadFrequently: true });
@@ -31,8 +35,9 @@ export function Light({ stream }: { stream: string }) {
     const [light, setLight] = useState<number | null>(null);
     useEffect(() => {
         let isShown = true;
+        const last = { name: null };
         const look = async () => {
-            const found = await brightness(stream).catch(() => null);
+            const found = await brightness(stream, last).catch(() => null);
             if (isShown) setLight(found);
         };
         void look();

@@ -2,14 +2,13 @@ import type { BoundCommand } from "../../hooks/commands";
 import { shownKeys } from "../../kit/action";
 import { Button } from "../../kit/Button";
 import { Range } from "../../kit/Field";
-import { count, formatLength } from "../../kit/format";
 import { Keys } from "../../kit/Key";
 import { Notice } from "../../kit/Notice";
 import { Segmented } from "../../kit/Segmented";
 import { Terms } from "../../kit/Terms";
 import { Switch } from "../../kit/Toggle";
 import { limits, type PrompterSettings } from "./prompterSettings";
-import { titleOf } from "./Shelf";
+import { lengthOf, titleOf } from "./Shelf";
 import type { Scripts } from "./useScripts";
 import type { Voice } from "./useVoice";
 
@@ -42,16 +41,15 @@ export function PrompterTab({
     const { script, text, queue } = scripts;
     const { mode, wpm, fontPx, opacity, widthPct, mirror } = settings;
     const words = text?.wordCount ?? 0;
+    const summary = script && scripts.find(script.id);
+    const length = summary && lengthOf(summary);
     return (
         <div className="vm-stack">
             {script ? (
                 <Terms
                     items={[
                         ["Guion", titleOf(script)],
-                        [
-                            "Lectura estimada",
-                            `${count(words, "palabra", "palabras")} · ≈ ${formatLength((words / wpm) * 60, { aligned: words > 0 })}`,
-                        ],
+                        ["Lectura estimada", length ?? "—"],
                     ]}
                 />
             ) : (

@@ -1,4 +1,6 @@
 import type { RecordingSession, Track } from "../../api/contracts";
+import { useMethod } from "../../hooks/useMethod";
+import { Checked } from "../../kit/Checked";
 import { count, formatDuration, formatSize } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Terms } from "../../kit/Terms";
@@ -14,6 +16,13 @@ function describe({ kind, segments, width, height }: Track) {
 // What a finished recording consists of.
 export function Result({ session }: { session: RecordingSession }) {
     const { tracks, markers, pauses, incidents } = session;
+    // A disk may be taken out, or a folder emptied, at any moment after that.
+    const { data: now, isLoading } = useMethod(
+        "media.session_overview",
+        { session_id: session.id },
+        { changes: ["session", "project"] },
+    );
+    const missing = now?.missing_files;
     const size = tracks
         .flatMap(({ segments }) => segments)
         .reduce((sum, segment) => sum + segment.size_bytes, 0);
@@ -21,7 +30,13 @@ export function Result({ session }: { session: RecordingSession }) {
     const recovered = session.recovered ? " Esta sesión se recuperó tras una interrupción." : "";
     return (
         <div className="vm-stack">
-            {incidents.length > 0 ? (
+            {missing ? (
+                <Notice
+                    tone="warn"
+                    title={count(missing, "archivo de lo grabado no está", "archivos de lo grabado no están")}
+                    body="Estaban al cerrar la sesión. Ahora no están en su carpeta, o no tienen su tamaño: no borres ninguna copia que tengas."
+                />
+            ) : isLoading ? null : incidents.length > 0 ? (
                 <>
                     <Notice
                         tone="warn"
@@ -31,9 +46,9 @@ export function Result({ session }: { session: RecordingSession }) {
                     <IncidentList incidents={incidents} pauses={pauses} />
                 </>
             ) : (
-                <Notice
-                    tone="ok"
+                <Checked
                     title="Sesión cerrada y comprobada"
+                    unseen={missing === undefined ? ["si los archivos siguen en su carpeta"] : []}
                     body={`No falta ni ha cambiado nada de lo grabado.${recovered}`}
                 />
             )}

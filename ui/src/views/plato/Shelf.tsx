@@ -23,6 +23,9 @@ const filters = [
 
 export const titleOf = (script: { title: string } | undefined) => script?.title.trim() || "Guion sin título";
 
+export const lengthOf = ({ word_count: words, estimated_seconds: seconds }: ScriptSummary) =>
+    `${count(words, "palabra", "palabras")} · ≈ ${formatLength(seconds, { aligned: true })}`;
+
 function Entry({ script, scripts }: { script: ScriptSummary; scripts: Scripts }) {
     const isQueued = scripts.queue.ids.includes(script.id);
     return (
@@ -37,8 +40,7 @@ function Entry({ script, scripts }: { script: ScriptSummary; scripts: Scripts })
             <span>
                 {titleOf(script)}
                 <small>
-                    {scriptStatuses[script.status]} · {count(script.word_count, "palabra", "palabras")} · ≈{" "}
-                    {formatLength(script.estimated_seconds, { aligned: true })}
+                    {scriptStatuses[script.status]} · {lengthOf(script)}
                 </small>
             </span>
         </button>

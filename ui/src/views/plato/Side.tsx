@@ -85,7 +85,7 @@ export function Side({
                 <Result session={session} />
             ) : (
                 <div className="vm-stack">
-                    <Checks checks={preparation.checks} />
+                    <Checks checks={preparation.checks} areOld={preparation.areChecksOld} />
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices

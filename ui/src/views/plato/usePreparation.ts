@@ -28,6 +28,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const [chosen, setChosen] = useKept<Partial<RecordingForm>>("configuración", {});
     const [title, setTitle] = useKept("título", "");
     const [checks, setChecks] = useKept<PreflightCheck[]>("comprobaciones", []);
+    const [checked, setChecked] = useKept("configuración comprobada", "");
     // Written for a session that was given up for other devices.
     const [notes, setNotes] = useDraft("notas", "");
 
@@ -75,6 +76,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         setNotes(written);
         const report = await rpc("capture.preflight", { config });
         setChecks(report.checks);
+        setChecked(JSON.stringify(form));
         const next = report.session;
         if (!ready || !next) onChecked();
         if (!next) return session.follow(null);
@@ -151,6 +153,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         setTitle,
         usualTitle: usual,
         checks,
+        areChecksOld: checked !== JSON.stringify(form),
         notes,
         isReady,
         isOutdated: Boolean(ready) && isOutdated,

@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import type { RecordingSession, Script } from "../../api/contracts";
 import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
-import { ALL_LISTED } from "../../hooks/wholeLists";
+import { useScriptSummaries } from "../../hooks/useScriptSummaries";
 import { choose, emptyQueue, following, move, type Queue, queueOf, toggle } from "./queue";
 import { readableText } from "./readableText";
 
@@ -13,7 +13,7 @@ export function useScripts(
     isRunning: boolean,
     onChange: (active: { id: string; title: string } | null) => void,
 ) {
-    const summaries = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
+    const summaries = useScriptSummaries();
     const [chosen, setChosen] = useKept<Queue | null>("cola", null);
     const kept = chosen ?? (session ? queueOf(session.markers) : emptyQueue);
     const find = (id: string) => summaries.data?.find((script) => script.id === id);

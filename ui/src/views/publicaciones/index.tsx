@@ -101,13 +101,14 @@ function useAskedPublication() {
 function AiLine() {
     const status = useAiStatus();
     const task = status?.tasks.find(({ available }) => available);
-    const cloud = findCloud(useProviders().data ?? []);
+    const providers = useProviders().data ?? [];
     // Here as everywhere: a key that nobody has tried connects nothing yet.
-    const cloudLine = `Vellamor Cloud: ${useProviderState(cloud).label.toLowerCase()}`;
-    const isCloud = task?.provider_label === cloud?.config.label;
+    const cloudLine = `Vellamor Cloud: ${useProviderState(findCloud(providers)).label.toLowerCase()}`;
+    const provider = providers.find(({ config }) => config.label === task?.provider_label);
+    const providerLine = `${provider?.config.label ?? "IA"}: ${useProviderState(provider).label.toLowerCase()}`;
     if (!status) return <p className="pub-status" />;
     const state = task
-        ? `${isCloud ? cloudLine : status.claude ? "Claude conectado" : `${task.provider_label ?? "IA"} conectada`}${task.model ? ` (${labelOf(aiTiers, task.model)})` : ""}.`
+        ? `${providerLine}${task.model ? ` (${labelOf(aiTiers, task.model)})` : ""}.`
         : status.offline
           ? "Sin conexión: plantillas y reglas."
           : `${cloudLine}. Trabajas con plantillas y reglas.`;

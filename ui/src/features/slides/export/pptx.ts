@@ -8,6 +8,7 @@ import {
     CELL_INSET,
     captionSize,
     coiLines,
+    isUnchosen,
     lookOfShape,
     NO_CONFLICTS,
     QUOTE_INSET,
@@ -335,6 +336,7 @@ const writers: Writers = {
     COI({ title, style, ...wanted }, part, kind) {
         const { context, size } = part;
         const lines = coiLines(context.res.conflicts, wanted).map(cleanText);
+        if (isUnchosen(context.res.conflicts, lines)) return;
         const runs = (lines.length > 0 ? lines : [NO_CONFLICTS]).flatMap((line) =>
             paragraphs(line, { paraSpaceAfter: points(0.5 * size) }),
         );

@@ -12,13 +12,21 @@ import { Notice } from "../../../kit/Notice";
 // Copies what the project lacks and the folder has.
 async function fetchFrom(id: string, folder: string) {
     const job = await rpc("library.project_fetch", { id, folder });
-    const { copied, conflicts } = await resultOf<ProjectFetchResult>(job);
-    const told = `${count(copied, "archivo copiado", "archivos copiados")} a la carpeta del proyecto.`;
-    if (conflicts.length === 0) notify.ok("Archivos recuperados", told);
+    const { copied, conflicts, incomplete } = await resultOf<ProjectFetchResult>(job);
+    const told = [`${count(copied, "archivo copiado", "archivos copiados")} a la carpeta del proyecto.`];
+    if (conflicts.length > 0)
+        told.push(
+            `${count(conflicts.length, "ya existía con otro contenido y no se ha", "ya existían con otro contenido y no se han")} sobrescrito.`,
+        );
+    if (incomplete > 0)
+        told.push(
+            `A ${count(incomplete, "grabación", "grabaciones")} le${incomplete === 1 ? "" : "s"} siguen faltando archivos.`,
+        );
+    if (told.length === 1) notify.ok("Archivos recuperados", told[0]);
     else
         notify.warn(
-            "Archivos recuperados",
-            `${told} ${count(conflicts.length, "ya existía con otro contenido y no se ha", "ya existían con otro contenido y no se han")} sobrescrito.`,
+            copied > 0 ? "Archivos recuperados en parte" : "No se ha recuperado nada",
+            told.join(" "),
         );
 }
 

@@ -54,6 +54,10 @@ export function NewProject({ onClose, onCreated }: Props) {
             disabled={!form.name.trim()}
             busy={create.busy}
             onSubmit={create.run}
+            onCancel={() => {
+                setForm(blank);
+                onClose();
+            }}
             onClose={onClose}
         >
             <Input

@@ -86,7 +86,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
     const detail = useMethod(
         "library.project_detail",
         { id },
-        { changes: ["project", "piece", "script", "session"] },
+        { changes: ["project", "piece", "script", "session", "brand_profile"] },
     );
     return (
         <div className="archive-detail">
@@ -105,7 +105,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
                         <Pieces project={id} pieces={data.pieces} />
                         <Scripts scripts={data.scripts} />
                         <Decks project={id} />
-                        <Recordings sessions={data.sessions} />
+                        <Recordings sessions={data.sessions} away={data.away} />
                         {data.root_present && <Space folders={data.folders} assets={data.assets} />}
                     </>
                 )}

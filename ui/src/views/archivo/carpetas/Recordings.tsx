@@ -4,9 +4,10 @@ import { formatDate, formatDuration } from "../../../kit/format";
 import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
-import { sessionStates } from "../../../labels/recording";
+import { sessionStateOf } from "../../../labels/recording";
 
-export function Recordings({ sessions }: { sessions: SessionSummary[] }) {
+// The ids of those that aren't on the disk now come beside them.
+export function Recordings({ sessions, away }: { sessions: SessionSummary[]; away: string[] }) {
     return (
         <Panel title={`Sesiones de grabación (${sessions.length})`} flush>
             {sessions.length === 0 && <p className="archive-note muted">Sin grabaciones en este proyecto.</p>}
@@ -22,7 +23,7 @@ export function Recordings({ sessions }: { sessions: SessionSummary[] }) {
                     }) => (
                         <li key={id} className="vm-list__item">
                             <Link to={addresses.recording(id)}>{title}</Link>
-                            <span className="muted">{sessionStates[state]}</span>
+                            <span className="muted">{sessionStateOf({ id, state }, away)}</span>
                             <span className="muted">{formatDuration(length)}</span>
                             <span className="muted">
                                 {isHeard ? "Con transcripción" : "Sin transcripción"}

@@ -34,7 +34,7 @@ export function TrashProject({ project: { id, name }, onClose, onTrashed }: Prop
         >
             <Notice
                 title="Tus grabaciones originales no se borran"
-                body="El proyecto deja de aparecer en la biblioteca, pero su carpeta y todos sus archivos siguen intactos en disco. Podrás restaurarlo desde «Mantenimiento › Papelera». Eliminar los originales es otra acción, aparte y con doble confirmación."
+                body="El proyecto deja de aparecer en la biblioteca, pero Vellamor no toca su carpeta ni sus archivos. Podrás restaurarlo desde «Mantenimiento › Papelera». Eliminar los originales es otra acción, aparte y con doble confirmación."
             />
             {contents && <p>Se lleva consigo {contents}.</p>}
             <Input

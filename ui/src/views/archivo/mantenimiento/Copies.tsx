@@ -25,8 +25,23 @@ const MOST_NAMES = 5;
 const named = (lead: string, names: string[]) =>
     names.length > 0 ? ` ${lead}: ${names.slice(0, MOST_NAMES).join(", ")}.` : "";
 
+const isIncomplete = ({ files }: MissingMedia) => files > 0;
+
 // What a full copy should have held.
 function lacking(missing: MissingMedia[]) {
+    const incomplete = named(
+        "Están incompletas",
+        missing
+            .filter(isIncomplete)
+            .map(
+                ({ recordings, files }) =>
+                    `«${recordings}» (no estaba${files === 1 ? "" : "n"} en disco ${count(files, "archivo", "archivos")})`,
+            ),
+    );
+    return lackingFolders(missing.filter((place) => !isIncomplete(place))) + incomplete;
+}
+
+function lackingFolders(missing: MissingMedia[]) {
     const recordings = missing.flatMap((place) => place.recordings);
     if (recordings.length === 0)
         return named(
@@ -40,10 +55,16 @@ function lacking(missing: MissingMedia[]) {
     );
 }
 
+function titleOf({ passed, copy }: BackupVerifyResult) {
+    if (!passed) return "La copia no supera la verificación";
+    return copy.missing.length === 0 ? "Copia íntegra" : "Copia incompleta";
+}
+
 type VerifiedProps = { result: BackupVerifyResult; onRestore: () => void };
 
 function Verified({ result, onRestore }: VerifiedProps) {
     const {
+        dir,
         passed,
         schema_compatible: isCompatible,
         note,
@@ -53,10 +74,22 @@ function Verified({ result, onRestore }: VerifiedProps) {
         copy,
     } = result;
     const isRestorable = passed && isCompatible;
+    // It may have been deleted since then, or its disk taken out.
+    const isThere = useMethod("library.copy_around", { dir }, { changes: ["backup"], isFleeting: true });
+    if (isThere.isPending) return null;
+    if (isThere.data !== dir)
+        return (
+            <Notice
+                tone="warn"
+                role="status"
+                title="La copia que verificaste ya no está en su sitio"
+                body={dir}
+            />
+        );
     return (
         <Notice
             tone={isRestorable && copy.missing.length === 0 ? "ok" : "warn"}
-            title={passed ? "Copia íntegra" : "La copia no supera la verificación"}
+            title={titleOf(result)}
             body={`${note} Archivos comprobados: ${files}.${named("Faltan", missing)}${named("No coinciden", mismatched)}${lacking(copy.missing)}`}
             action={
                 isRestorable && (
@@ -186,7 +219,9 @@ export function Copies() {
                 <Loaded from={copies} label="Buscando copias…">
                     {(list) =>
                         list.length === 0 ? (
-                            <p className="muted">Todavía no hay copias en la carpeta por defecto.</p>
+                            <p className="muted">
+                                En la carpeta por defecto no hay ninguna copia que se pueda usar.
+                            </p>
                         ) : (
                             <Table
                                 columns={[

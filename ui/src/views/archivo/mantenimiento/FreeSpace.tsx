@@ -27,13 +27,20 @@ export function FreeSpace() {
     return (
         <Panel title="Liberar espacio">
             <Loaded from={preview} label="Calculando…">
-                {({ note, items, kept, cache_files: files, cache_bytes: cache }) => {
+                {({ note, items, kept, away, cache_files: files, cache_bytes: cache }) => {
                     const bytes = items.reduce((sum, item) => sum + item.bytes, withCache ? cache : 0);
                     return (
                         <div className="vm-stack">
                             <p className="muted">{note}</p>
+                            {away.length > 0 && (
+                                <p>
+                                    No se ha podido mirar en{" "}
+                                    {new Intl.ListFormat("es").format(away.map((name) => `«${name}»`))}: su
+                                    carpeta no está en disco ahora.
+                                </p>
+                            )}
                             {items.length === 0 ? (
-                                <p>No hay copias ligeras que limpiar.</p>
+                                away.length === 0 && <p>No hay copias ligeras que limpiar.</p>
                             ) : (
                                 <Table columns={["Proyecto", "Copias ligeras", "Tamaño"]}>
                                     {items.map((item) => (

@@ -55,7 +55,7 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
             danger
             title="Eliminar definitivamente"
             confirmLabel={isThere ? "Eliminar proyecto y originales" : "Eliminar proyecto"}
-            disabled={!isSameName(typedName, name) || phrase.trim() !== PHRASE}
+            disabled={!isSameName(typedName, name) || (isThere && phrase.trim() !== PHRASE)}
             busy={purge.busy}
             onSubmit={purge.run}
             onClose={onClose}
@@ -111,12 +111,14 @@ function Purge({ project, onClose }: { project: TrashedProject; onClose: () => v
                 value={typedName}
                 onChange={({ target }) => setTypedName(target.value)}
             />
-            <Input
-                label={`Escribe ${PHRASE}`}
-                spellCheck={false}
-                value={phrase}
-                onChange={({ target }) => setPhrase(target.value)}
-            />
+            {isThere && (
+                <Input
+                    label={`Escribe ${PHRASE}`}
+                    spellCheck={false}
+                    value={phrase}
+                    onChange={({ target }) => setPhrase(target.value)}
+                />
+            )}
         </FormDialog>
     );
 }
@@ -226,9 +228,11 @@ export function Trash() {
                                             title={item.name}
                                             place={item.root_dir}
                                             note={`${since(item.deleted_at)} · ${
-                                                item.root_present
-                                                    ? "archivos intactos en disco"
-                                                    : "la carpeta ya no está en disco"
+                                                !item.root_present
+                                                    ? "la carpeta ya no está en disco"
+                                                    : item.incomplete_recordings > 0
+                                                      ? `${count(item.incomplete_recordings, "grabación incompleta", "grabaciones incompletas")} en disco`
+                                                      : "archivos intactos en disco"
                                             }`}
                                             purgeLabel={
                                                 item.root_present

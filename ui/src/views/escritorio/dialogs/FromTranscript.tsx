@@ -45,6 +45,10 @@ export function FromTranscript({ onCreated, onClose }: Props) {
             disabled={!draft.session}
             busy={reuse.busy}
             onSubmit={() => reuse.run()}
+            onCancel={() => {
+                setDraft({ session: "", title: "" });
+                onClose();
+            }}
             onClose={onClose}
         >
             <p className="muted">

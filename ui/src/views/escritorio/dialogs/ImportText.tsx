@@ -126,6 +126,10 @@ export function ImportText({ onCreated, onClose }: Props) {
             confirmLabel="Importar"
             busy={read.busy}
             onSubmit={submit}
+            onCancel={() => {
+                setDraft(empty);
+                onClose();
+            }}
             onClose={onClose}
         >
             <p className="muted">

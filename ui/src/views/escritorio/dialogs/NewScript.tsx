@@ -16,7 +16,7 @@ import { Notice } from "../../../kit/Notice";
 import { addresses } from "../../../labels/addresses";
 import { audiences } from "../../../labels/audiences";
 import { optionsOf } from "../../../labels/codes";
-import { beginAt } from "../useOpenScript";
+import { beginAt, firstBlock } from "../useOpenScript";
 
 const LONGEST_TITLE = 200;
 
@@ -25,7 +25,7 @@ const usual = { template: "video_corto", audience: "GENERAL_PUBLIC" as Audience,
 // To the statement that the script is to defend, or to what it begins with. There its author goes on.
 async function link(script: Script, source: string) {
     const blocks = script.scenes.flatMap((scene) => scene.blocks);
-    const { id } = blocks.find(({ kind }) => kind === "THESIS") ?? blocks[0] ?? {};
+    const { id } = blocks.find(({ kind }) => kind === "THESIS") ?? firstBlock(script) ?? {};
     const scenes = script.scenes.map((scene) => ({
         ...scene,
         blocks: scene.blocks.map((block) => (block.id === id ? { ...block, source_ids: [source] } : block)),
@@ -116,6 +116,10 @@ export function NewScript({ source, onCreated, onClose }: Props) {
             confirmLabel={publication ? "Escribirlo en Publicaciones" : "Crear guion"}
             busy={create.busy}
             onSubmit={submit}
+            onCancel={() => {
+                setTyped({});
+                onClose();
+            }}
             onClose={onClose}
         >
             {article && (

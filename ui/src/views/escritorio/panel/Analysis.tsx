@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { Link } from "react-router";
+import type { Script } from "../../../api/contracts";
 import { FindingList } from "../../../features/privacy/FindingList";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { isCriticalPending } from "../../../features/privacy/findings";
@@ -41,7 +42,9 @@ export function TextAnalysis() {
             </p>
         );
     const analysed: AnalysedText = {
+        title: script.title,
         text: spoken.text,
+        pauses: spoken.pauses,
         audience,
         line,
         onSelect({ char_start: start, char_end: end }) {
@@ -61,6 +64,7 @@ export function TextAnalysis() {
 
 export function Privacy() {
     const { hasText, scan, subject, wayTo } = useFoundData();
+    const beside = useScan(textsBeside(useDesk().script));
     if (!hasText) return null;
     return (
         <Section title="Privacidad">
@@ -71,8 +75,16 @@ export function Privacy() {
                     body={scan.error.message}
                     recovery={scan.error.recovery}
                 />
-            ) : scan.data ? (
-                <FindingsPanel {...subject} wayTo={wayTo} />
+            ) : scan.data && !beside.isLoading ? (
+                <>
+                    <FindingsPanel
+                        {...subject}
+                        wayTo={wayTo}
+                        unseen={beside.data ? [] : ["el título y las notas"]}
+                        where={beside.data?.findings.length ? "en lo que se dice" : undefined}
+                    />
+                    <FoundBesideText />
+                </>
             ) : (
                 <Spinner label="Buscando posibles datos personales…" />
             )}
@@ -80,17 +92,21 @@ export function Privacy() {
     );
 }
 
-type FoundBesideProps = { texts: string[]; title: string; where: string };
-
-// What leaves with a script, though it stands elsewhere. None of the texts says anything of the others.
-export function FoundBeside({ texts, title, where }: FoundBesideProps) {
+// None of the texts says anything of the others.
+function useScan(texts: string[]) {
     const { script } = useDesk();
-    const text = texts.join(textSeparator);
-    const { data } = useMethod(
+    return useMethod(
         "privacy.scan_text",
-        { subject_type: "script", subject_id: script.id, text },
+        { subject_type: "script", subject_id: script.id, text: texts.join(textSeparator) },
         { changes: ["privacy_finding"], isFleeting: true },
     );
+}
+
+type FoundBesideProps = { texts: string[]; title: string; where: string };
+
+// What leaves with a script, though it stands elsewhere.
+export function FoundBeside({ texts, title, where }: FoundBesideProps) {
+    const { data } = useScan(texts);
     if (!data?.critical_pending) return null;
     return (
         <div className="desk-note">
@@ -106,17 +122,21 @@ export function FoundBeside({ texts, title, where }: FoundBesideProps) {
     );
 }
 
-// Files also take along what nobody says aloud.
-function FoundBesideText() {
-    const { title, scenes } = useDesk().script;
+// What nobody says aloud.
+function textsBeside({ title, scenes }: Pick<Script, "title" | "scenes">) {
     const texts = scenes.flatMap((scene) => [
         scene.title,
         scene.notes,
         ...scene.blocks.filter(({ kind }) => kind === "NOTE").map((block) => block.text),
     ]);
+    return [title, ...texts];
+}
+
+// Files take it along.
+function FoundBesideText() {
     return (
         <FoundBeside
-            texts={[title, ...texts]}
+            texts={textsBeside(useDesk().script)}
             title="El título o las notas llevan posibles datos personales"
             where="Los archivos exportados los incluyen"
         />

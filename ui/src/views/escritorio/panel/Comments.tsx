@@ -5,12 +5,14 @@ import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
+import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
 import { TextArea } from "../../../kit/Field";
 import { formatDate } from "../../../kit/format";
 import { oneStop } from "../../../kit/listStops";
+import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { Checkbox } from "../../../kit/Toggle";
 import { scriptBlocks } from "../../../labels/scripts";
@@ -113,7 +115,17 @@ function Comment({ comment }: { comment: ScriptComment }) {
 }
 
 export function Comments() {
-    const { comments } = useDesk();
+    const { comments, script } = useDesk();
+    const { error } = useMethod("editorial.comments", { id: script.id }, { changes: ["script_comment"] });
+    if (error)
+        return (
+            <Notice
+                tone="warn"
+                title="No se han podido leer los comentarios"
+                body={error.message}
+                recovery={error.recovery}
+            />
+        );
     const pending = comments.filter(({ resolved }) => !resolved);
     const resolved = comments.filter((comment) => comment.resolved);
     return (

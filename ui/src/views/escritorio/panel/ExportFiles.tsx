@@ -1,13 +1,12 @@
 import { useState } from "react";
-import type { ScriptExportFormat } from "../../../api/contracts";
+import type { Script, ScriptExportFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
-import { ShowFile } from "../../../features/files/ShowFile";
+import { SavedFile } from "../../../features/files/SavedFile";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
-import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { useDesk } from "../desk";
 
@@ -25,10 +24,22 @@ const formats: Format[] = [
     },
 ];
 
+// All that a file may hold of the script.
+const textOf = ({ title, scenes }: Script) =>
+    JSON.stringify([
+        title,
+        ...scenes.flatMap((scene) => [
+            scene.title,
+            scene.notes,
+            ...scene.blocks.map(({ kind, text, source_ids: sources }) => [kind, text, sources]),
+        ]),
+    ]);
+
 export function ExportFiles() {
     const { script, flush } = useDesk();
     const [running, setRunning] = useState<string>();
-    const [path, setPath] = useKept<string | null>(`exportado ${script.id}`, null);
+    const text = textOf(script);
+    const [saved, setSaved] = useKept<{ path: string; text: string } | null>(`exportado ${script.id}`, null);
 
     const save = useAction(async ({ label, format, rename, isWord }: Format) => {
         setRunning(label);
@@ -40,13 +51,13 @@ export function ExportFiles() {
             const { writeScript } = await import("../word");
             content = await writeScript(await rpc("store.script", { id }), exported);
         }
-        const saved = await rpc("editorial.export_save", {
+        const path = await rpc("editorial.export_save", {
             script_id: id,
             file_name: rename ? exported.file_name.replace(...rename) : exported.file_name,
             content_b64: await toBase64(content),
         });
-        setPath(saved);
-        notify.ok("Guion exportado", saved);
+        setSaved({ path, text });
+        notify.ok("Guion exportado", path);
     });
 
     return (
@@ -67,13 +78,8 @@ export function ExportFiles() {
                     </Button>
                 ))}
             </div>
-            {path && (
-                <Notice
-                    tone="ok"
-                    title="Archivo guardado"
-                    body={<span className="mono">{path}</span>}
-                    action={<ShowFile path={path} />}
-                />
+            {saved && (
+                <SavedFile title="Archivo guardado" paths={[saved.path]} isCurrent={saved.text === text} />
             )}
         </Section>
     );

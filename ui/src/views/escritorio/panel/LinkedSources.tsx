@@ -75,8 +75,8 @@ export function LinkedSources() {
                         Enlazar una fuente
                     </Button>
                     <p className="vm-section__help">
-                        Vellamor nunca crea una referencia a partir de texto libre: solo enlaza registros
-                        comprobados.
+                        Vellamor nunca crea una referencia por su cuenta: solo enlaza las de tu biblioteca, y
+                        dice de cada una si se ha comprobado.
                     </p>
                 </>
             )}

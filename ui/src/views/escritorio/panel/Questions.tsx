@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { CommentReply, HardQuestion, QuestionSupport } from "../../../api/contracts";
+import type { CommentReply, HardQuestion, PreparedQuestions, QuestionSupport } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { copyText } from "../../../features/files/copy";
 import { DiscardProposal } from "../../../features/writing/DiscardProposal";
@@ -24,6 +24,7 @@ import { FoundBeside } from "./Analysis";
 
 const badges: Record<QuestionSupport, [BadgeTone, IconName]> = {
     BACKED: ["accent", "book"],
+    CITED: ["outline", "book"],
     HYPOTHETICAL: ["outline", "help"],
     UNSUPPORTED: ["outline", "triangle"],
 };
@@ -56,6 +57,17 @@ function Question({ persona, support, question, onDiscard, ...rest }: QuestionPr
     );
 }
 
+function AskedClaims({ asked_claims: asked, other_claims: others }: PreparedQuestions) {
+    if (asked > 0 && others === 0) return null;
+    return (
+        <p className="vm-section__help">
+            {asked === 0
+                ? "No se han encontrado afirmaciones en el guion: las preguntas son las que se hacen a cualquiera."
+                : `Se pregunta por las ${asked} primeras afirmaciones del guion, y no por ${others === 1 ? "la otra" : `las otras ${others}`}.`}
+        </p>
+    );
+}
+
 export function Questions() {
     const desk = useDesk();
     const { script } = desk;
@@ -68,9 +80,9 @@ export function Questions() {
     const questions = useMethod(
         "editorial.hard_questions",
         { id: script.id },
-        { changes: ["script", "source", "conflict"], isFleeting: true },
+        { changes: ["script", "source", "conflict", "claim"], isFleeting: true },
     );
-    const prepared = questions.data?.length;
+    const prepared = questions.data?.questions.length;
     useEffect(() => {
         if (prepared !== undefined) say(count(prepared, "pregunta preparada", "preguntas preparadas"));
     }, [prepared]);
@@ -107,8 +119,9 @@ export function Questions() {
                 />
             )}
             {questions.isPending && <Spinner label="Preparando preguntas…" />}
+            {questions.data && <AskedClaims {...questions.data} />}
             <ul className="desk-entries" aria-label="Preguntas" ref={ai.answers}>
-                {[...proposed, ...(questions.data ?? [])].map((question) => (
+                {[...proposed, ...(questions.data?.questions ?? [])].map((question) => (
                     <Question
                         key={`${question.origin} ${question.persona} ${question.block_id} ${question.question}`}
                         {...question}

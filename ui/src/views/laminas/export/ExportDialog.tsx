@@ -127,6 +127,11 @@ function Checks({ review, wanted, isLoading, lookedAt, onLookedAt, onWant, onRel
                         subject_type="deck"
                         subject_id={deck.id}
                         isExplained
+                        unseen={
+                            report.items.some(({ picture }) => picture)
+                                ? ["las imágenes que tienes que mirar tú"]
+                                : []
+                        }
                         wayTo={(finding) => {
                             const place = placeOf(finding.id);
                             if (!place?.slide_id) return null;

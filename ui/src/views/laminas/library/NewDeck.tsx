@@ -7,7 +7,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { useMethod } from "../../../hooks/useMethod";
-import { ALL_LISTED } from "../../../hooks/wholeLists";
+import { useScriptSummaries } from "../../../hooks/useScriptSummaries";
 import { Combobox } from "../../../kit/Combobox";
 import { FormDialog, firstFocus } from "../../../kit/Dialog";
 import { Input, Select } from "../../../kit/Field";
@@ -87,9 +87,7 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
     const template = templates.find(({ id }) => id === draft.template);
 
     const isOfScript = draft.template === SCRIPT;
-    const scripts = useMethod("store.script_summaries", isOfScript ? { limit: ALL_LISTED } : null, {
-        changes: ["script"],
-    }).data;
+    const scripts = useScriptSummaries(isOfScript).data;
     const spoken = scripts?.filter(({ kind }) => pieceKinds[kind].medium !== "text");
     const script = spoken?.find(({ id }) => id === draft.script);
     const hasNoWords = script?.word_count === 0;
@@ -153,6 +151,10 @@ export function NewDeck({ presets, templates, onCreated, onClose }: Props) {
                 const isMissing = !isOfScript && !draft.title.trim();
                 setHasNoTitle(isMissing);
                 if (!isMissing) void create.run();
+            }}
+            onCancel={() => {
+                set({ title: "", script: "" });
+                close();
             }}
             onClose={close}
         >

@@ -37,7 +37,14 @@ const scores: Record<keyof ClipScores, string> = {
     narrative_autonomy: "Autonomía narrativa",
 };
 
-function Verdict({ passed, issues }: ClipCandidate["editorial_safety"]) {
+function Verdict({ editorial_safety: { passed, issues }, source_text: text }: ClipCandidate) {
+    if (issues.length === 0 && !text.trim())
+        return (
+            <p className="clip__safe">
+                <Icon name="info" size={14} /> No se sabe si falta algo: no hay texto de este tramo. Escúchalo
+                entero.
+            </p>
+        );
     if (issues.length === 0)
         return (
             <p className="clip__safe">
@@ -137,7 +144,7 @@ export function ClipCard({ ref, clip, sentences, cuts, player, isChosen, onChoos
         );
     return (
         <article ref={ref} className="clip" aria-label={title}>
-            <Verdict {...safety} />
+            <Verdict {...clip} />
             <header>
                 <FieldsOf value={clip.id}>
                     <ParsedField

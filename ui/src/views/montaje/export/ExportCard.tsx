@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { mediaUrl } from "../../../api/connection";
-import type { ExportJob, ExportValidation, Job } from "../../../api/contracts";
+import type { DatumInFilm, ExportedFilm, ExportJob, ExportValidation, Job } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { ShowFile } from "../../../features/files/ShowFile";
 import { StatusChip } from "../../../features/review/StatusChip";
@@ -17,6 +17,8 @@ import type { IconName } from "../../../kit/icons";
 import { Player } from "../../../kit/Player";
 import { Progress } from "../../../kit/Progress";
 import { usePlayer } from "../../../kit/playerControl";
+import { labelOf } from "../../../labels/codes";
+import { privacyCategories } from "../../../labels/privacy";
 import { type ExportState, fileName, stateOf } from "./exportState";
 
 const MILLISECOND = 1_000_000;
@@ -52,7 +54,8 @@ function Validation({ found }: { found: ExportValidation }) {
                 Duración {duration} (esperada {expected})
             </li>
             <li>
-                Imagen en negro: {black === 0 ? "nunca" : count(black, "momento", "momentos")}
+                Imagen en negro:{" "}
+                {black === 0 ? "ninguna de 0,4 s o más" : count(black, "momento", "momentos")}
                 {peak !== null && ` · sonido hasta ${peak.toFixed(1).replace(".", ",")} dB`}
             </li>
             <Findings icon="octagon" texts={found.failures} />
@@ -117,7 +120,37 @@ const notes: Record<ExportState, string | null> = {
     failed: "La exportación no terminó.",
 };
 
-export function ExportCard({ record, showsPatients }: { record: ExportJob; showsPatients?: boolean }) {
+// What was asked of the film itself goes on holding only while the file is there.
+function FilmBadge({ film, isSearched }: { film: ExportedFilm; isSearched?: boolean }) {
+    switch (film.privacy) {
+        case "GONE":
+            return <Badge tone="warn">El archivo no está en su sitio</Badge>;
+        case "SHOWS_DATA":
+            return <Badge tone="danger">Puede enseñar datos personales</Badge>;
+        case "UNREAD":
+            return isSearched ? (
+                <Badge tone="info">Buscando datos personales</Badge>
+            ) : (
+                <Badge tone="warn">Sin buscar datos personales</Badge>
+            );
+        case "CLEAN":
+            return <Badge tone="ok">Validado</Badge>;
+    }
+}
+
+function describe({ category, range }: DatumInFilm) {
+    const [from, to] = [range.start_ns, range.end_ns].map((at) => formatDuration(at, { tenths: true }));
+    return `${labelOf(privacyCategories, category)} de ${from} a ${to}`;
+}
+
+type Props = {
+    record: ExportJob;
+    // What is known of its file, once that is known.
+    film?: ExportedFilm;
+    isSearched?: boolean;
+};
+
+export function ExportCard({ record, film, isSearched }: Props) {
     const job = useJob(record.completed ? null : record.job_id);
     const state = stateOf(record, job);
     const why = job?.error && [job.error.message, job.error.recovery].filter(Boolean).join(" ");
@@ -131,8 +164,7 @@ export function ExportCard({ record, showsPatients }: { record: ExportJob; shows
                 <>
                     {isDraft && <Badge tone="outline">Borrador de trabajo</Badge>}
                     {!isDraft && state === "done" && <Badge tone="accent">Versión final</Badge>}
-                    {showsPatients && <Badge tone="danger">Puede enseñar datos personales</Badge>}
-                    {state === "done" && !showsPatients && <Badge tone="ok">Validado</Badge>}
+                    {film && state === "done" && <FilmBadge film={film} isSearched={isSearched} />}
                     {state === "running" && <Badge tone="info">{job?.step || "En curso"}</Badge>}
                     {state === "incomplete" && <Badge tone="warn">Incompleto</Badge>}
                     {state === "failed" && <Badge tone="danger">No válido: descartado</Badge>}
@@ -146,6 +178,11 @@ export function ExportCard({ record, showsPatients }: { record: ExportJob; shows
             }
         >
             {validation && <Validation found={validation} />}
+            {film && film.shown.length > 0 && (
+                <ul className="export-validation">
+                    <Findings icon="octagon" texts={[...new Set(film.shown.map(describe))]} />
+                </ul>
+            )}
             {notes[state] && <p className="muted">{notes[state]}</p>}
             {why && (
                 <p>
@@ -159,7 +196,7 @@ export function ExportCard({ record, showsPatients }: { record: ExportJob; shows
                     {formatDate(record.finished_at ?? record.created_at, { time: true })}
                 </p>
             )}
-            {file && <File path={file} />}
+            {file && film?.privacy !== "GONE" && <File path={file} />}
         </Card>
     );
 }

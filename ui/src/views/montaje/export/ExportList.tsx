@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { ContentPiece, ExportJob, RecordingSession } from "../../../api/contracts";
+import { isActive } from "../../../hooks/jobs";
 import { useShell } from "../../../hooks/program";
 import { useMethod } from "../../../hooks/useMethod";
 import { Loaded } from "../../../kit/Loaded";
@@ -19,14 +20,9 @@ export function ExportList({ session, piece, children }: Props) {
         { piece_id: piece.id },
         { changes: ["privacy_finding", "export"] },
     );
-    // A mask in the edit hides nothing in a video that was made before.
-    const showsPatients = ({ output_file }: ExportJob) =>
-        review.data?.findings.some(
-            ({ file, finding: { severity, resolution } }) =>
-                file === output_file &&
-                severity === "CRITICAL" &&
-                (resolution === "PENDING" || resolution === "REDACTED"),
-        );
+    const filmOf = ({ id }: ExportJob) => review.data?.films.find(({ export_id }) => export_id === id);
+    const isSearched = ({ output_file }: ExportJob) =>
+        review.data?.unread.some(({ file, job }) => file === output_file && job && isActive(job));
     const jobs = useShell((state) => state.jobs);
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: without the focus the keys would not scroll it
@@ -56,7 +52,8 @@ export function ExportList({ session, piece, children }: Props) {
                                     <ExportCard
                                         key={record.id}
                                         record={record}
-                                        showsPatients={showsPatients(record)}
+                                        film={filmOf(record)}
+                                        isSearched={isSearched(record)}
                                     />
                                 ))}
                         </div>

@@ -1,6 +1,6 @@
 import type { AspectPreset, BatchRejection, ExportSettings } from "../../../api/contracts";
 import { RpcError, rpc } from "../../../api/rpc";
-import { notify } from "../../../hooks/notify";
+import { tellStart } from "../../../hooks/program";
 import { requireRead } from "../../../hooks/requireRead";
 import { formats } from "../../../labels/formats";
 import { itemsOf } from "../list/items";
@@ -52,8 +52,8 @@ export async function requestExports(
         });
     const settings = settingsFor(items[0].aspects[0], files);
     if (items.length === 1 && items[0].aspects.length === 1) {
-        await rpc("media.export", { edl_id: items[0].edl_id, settings, final_export: isFinal });
-        notify.ok("Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
+        const job = await rpc("media.export", { edl_id: items[0].edl_id, settings, final_export: isFinal });
+        tellStart(job, "Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
         return { rejected: [], batch: null };
     }
     const { jobs, rejected, folders } = await rpc("media.export_batch", {

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import type { SessionOverview } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { notify } from "../../../hooks/notify";
-import { learnJobs } from "../../../hooks/program";
+import { learnStart, tellStart } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { useMethod } from "../../../hooks/useMethod";
 import { Advice } from "../../../kit/Advice";
@@ -21,8 +20,8 @@ type Props = {
 
 function TranscribeLocalButton({ session, isReady }: { session: string; isReady: boolean }) {
     const transcribe = useAction(async () => {
-        learnJobs([await rpc("analysis.transcribe_start", { session_id: session, mode: "local" })]);
-        notify.ok(
+        tellStart(
+            await rpc("analysis.transcribe_start", { session_id: session, mode: "local" }),
             "Transcribiendo sin conexión",
             "Se usa el modelo descargado; puede tardar más que en la nube.",
         );
@@ -62,7 +61,7 @@ export function NoTranscript({ overview: { session }, processing, isSilent }: Pr
             session_id: session.id,
             only_good_takes: isInCloud && hasGoodTakes && onlyGood,
         });
-        learnJobs([job]);
+        learnStart(job);
     });
     const step = processing.steps.find(({ id }) => id === "transcribe");
     if (step?.state === "RUNNING")

@@ -3,6 +3,7 @@ import type { MeasuredBlock, PublicationExport } from "../../../api/contracts";
 import { type RpcError, rpc } from "../../../api/rpc";
 import { toBase64 } from "../../../features/files/base64";
 import { copyLater } from "../../../features/files/copy";
+import { SavedFile } from "../../../features/files/SavedFile";
 import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
@@ -85,7 +86,10 @@ export function Export({ onClose, onReview }: Props) {
     const { draft, flush } = useDesk();
     const { piece, rules } = draft.stored;
     const copy = useCopy(piece.id);
-    const [path, setPath] = useKept<string | null>(`exportada ${piece.id}`, null);
+    const [saved, setSaved] = useKept<{ path: string; fingerprint: string } | null>(
+        `exportada ${piece.id}`,
+        null,
+    );
     const [isStored, setIsStored] = useState(false);
     const storing = useAction(() => flush().then(() => setIsStored(true)), { quiet: true });
     // biome-ignore lint/correctness/useExhaustiveDependencies: what was typed is stored once, when this opens
@@ -103,14 +107,15 @@ export function Export({ onClose, onReview }: Props) {
             const { writePublication } = await import("./word");
             content = await writePublication(composed, rules);
         }
-        const saved = await rpc("editorial.publication_export_save", {
+        const { fingerprint } = composed;
+        const { path } = await rpc("editorial.publication_export_save", {
             piece_id: piece.id,
             extension: format,
             content_b64: await toBase64(content),
-            fingerprint: composed.fingerprint,
+            fingerprint,
         });
-        setPath(saved.path);
-        notify.ok("Archivo guardado", saved.path);
+        setSaved({ path, fingerprint });
+        notify.ok("Archivo guardado", path);
     });
 
     return (
@@ -165,11 +170,11 @@ export function Export({ onClose, onReview }: Props) {
                                 </Button>
                             ))}
                         </section>
-                        {path && (
-                            <Notice
-                                tone="ok"
+                        {saved && (
+                            <SavedFile
                                 title="Archivo guardado"
-                                body={<span className="mono">{path}</span>}
+                                paths={[saved.path]}
+                                isCurrent={saved.fingerprint === text.data.fingerprint}
                             />
                         )}
                         <Parts text={text.data} copy={copy} />

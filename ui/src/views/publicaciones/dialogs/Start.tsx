@@ -3,6 +3,7 @@ import type { PublicationOriginKind } from "../../../api/contracts";
 import type { RpcError } from "../../../api/rpc";
 import { shortReference } from "../../../features/sources/references";
 import { useMethod } from "../../../hooks/useMethod";
+import { useScriptSummaries } from "../../../hooks/useScriptSummaries";
 import { ALL_LISTED } from "../../../hooks/wholeLists";
 import { Button } from "../../../kit/Button";
 import { CutNote } from "../../../kit/CutNote";
@@ -62,9 +63,7 @@ function useCandidates(point: Point): Candidates {
     const on = <Args,>(wanted: Point, args: Args) => (point === wanted ? args : null);
     const sources = useMethod("store.source_summaries", on("SOURCE", {}), { changes: ["source"] });
     const ideas = useMethod("store.ideas", on("IDEA", { limit: ALL_LISTED }), { changes: ["idea"] });
-    const scripts = useMethod("store.script_summaries", on("SCRIPT", { limit: ALL_LISTED }), {
-        changes: ["script", "piece"],
-    });
+    const scripts = useScriptSummaries(point === "SCRIPT");
     const sessions = useMethod("store.session_summaries", on("TRANSCRIPT", { limit: ALL_LISTED }), {
         changes: ["session", "transcript"],
     });

@@ -181,8 +181,7 @@ export function LinkedSources() {
             {ids.length === 0 && (
                 <p className="muted">
                     Ninguna todavía. Vincula las fuentes que respaldan lo que afirmas: de ellas salen las
-                    referencias y la revisión de afirmaciones. Solo se pueden vincular registros reales de tu
-                    biblioteca.
+                    referencias y la revisión de afirmaciones. Solo se pueden vincular las de tu biblioteca.
                 </p>
             )}
             {!isReadOnly && (

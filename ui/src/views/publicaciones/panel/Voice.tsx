@@ -25,6 +25,7 @@ function useAnalysed(): AnalysedText {
     const { draft, editing } = useDesk();
     const units = useSettled(draft.units, PAUSE);
     return {
+        title: draft.title,
         text: joinedText(units),
         audience: draft.audience,
         line: draft.line_id,
@@ -44,7 +45,7 @@ export function BrandVoice() {
                 <p className="muted">Escribe el texto para compararlo con tu voz de marca.</p>
             ) : (
                 <Loaded from={analysis} label="Analizando el texto…">
-                    {({ style, memory_applied: isLearned }) => {
+                    {({ style, memory_applied: isLearned, has_forbidden: hasForbidden }) => {
                         const avoided = style.findings.find(({ rule }) => rule === "FORBIDDEN_EXPRESSION");
                         return (
                             <>
@@ -55,7 +56,11 @@ export function BrandVoice() {
                                         body={avoided.matches.map(({ excerpt }) => `«${excerpt}»`).join(" ")}
                                     />
                                 ) : (
-                                    <p>No aparece ninguna de las expresiones que evitas.</p>
+                                    <p>
+                                        {hasForbidden
+                                            ? "No aparece ninguna de las expresiones que evitas."
+                                            : "No has anotado ninguna expresión que quieras evitar."}
+                                    </p>
                                 )}
                                 <p className="vm-section__help">
                                     Las expresiones propias y prohibidas se definen en{" "}

@@ -2,12 +2,14 @@ import type { RevalidationOutcome, RevalidationSummary } from "../../../api/cont
 import { rpc } from "../../../api/rpc";
 import { resultOf } from "../../../hooks/jobs";
 import { notify } from "../../../hooks/notify";
+import { tellStart } from "../../../hooks/program";
 import { useAction } from "../../../hooks/useAction";
 import { count } from "../../../kit/format";
-import { sourceValidations } from "../../../labels/sources";
+import { silenceOf, sourceValidations } from "../../../labels/sources";
 
 // Says what the check of one source has brought, in the words of its card.
-export function tellOutcome({ source, outcome, new_notices: notices, changed }: RevalidationOutcome) {
+export function tellOutcome(checked: RevalidationOutcome) {
+    const { source, outcome, new_notices: notices, changed, silent } = checked;
     const { label, help, isBad } = sourceValidations[source.validation_status];
     if (outcome === "OFFLINE")
         notify.warn(
@@ -15,14 +17,14 @@ export function tellOutcome({ source, outcome, new_notices: notices, changed }: 
             "Se conserva la fecha de la última comprobación real.",
         );
     else if (outcome === "SKIPPED") notify.info(label, help);
-    else if (outcome === "PARTIAL")
-        notify.warn(
-            "Solo ha respondido OpenAlex",
-            "PubMed y Crossref, que informan de las retractaciones, no han respondido. Se conserva la fecha de la última comprobación completa.",
-        );
     else if (isBad) notify.warn(label, help);
     else if (notices.length > 0)
         notify.block("La fuente tiene avisos nuevos", "Revisa las afirmaciones que dependen de ella.");
+    else if (outcome === "PARTIAL")
+        notify.warn(
+            "No se sabe si hay avisos nuevos",
+            `${silenceOf(silent)}, y puede saber de una retractación. Se conserva la fecha de la última comprobación completa.`,
+        );
     else notify.ok(changed ? "Fuente actualizada" : "Sin cambios desde la última comprobación");
 }
 
@@ -30,8 +32,9 @@ export function tellOutcome({ source, outcome, new_notices: notices, changed }: 
 export function useRevalidation() {
     return useAction(async () => {
         const job = await rpc("evidence.revalidate_all");
-        notify.info("Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
-        const { checked, changed, offline, skipped, partial } = await resultOf<RevalidationSummary>(job);
+        tellStart(job, "Revalidando todas las fuentes", "Puedes seguir el progreso en la barra de estado.");
+        const { checked, changed, offline, skipped, partial, silent } =
+            await resultOf<RevalidationSummary>(job);
         if (checked + partial === 0 && offline === 0)
             return notify.info(
                 "No había nada que comprobar",
@@ -45,7 +48,7 @@ export function useRevalidation() {
         const parts = [
             count(checked, "comprobada", "comprobadas"),
             changed > 0 && `${changed} con cambios`,
-            partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
+            partial > 0 && `${partial} a medias (${silenceOf(silent)}, y puede saber de una retractación)`,
             offline > 0 && `${offline} sin conexión`,
             skipped > 0 && `${skipped} sin identificador por el que preguntar`,
         ];

@@ -28,7 +28,7 @@ const frequencies = [
 
 const gapsOf = ({ partial, offline, refused, not_found: unknown }: GuardianCheckSummary) =>
     [
-        partial > 0 && `${partial} solo en OpenAlex, que no informa de retractaciones`,
+        partial > 0 && `${partial} sin respuesta de PubMed o Crossref, que informan de las retractaciones`,
         offline > 0 && `${offline} sin conexión`,
         unknown > 0 && `${count(unknown, "número", "números")} que ningún servicio conoce`,
         refused > 0 && `${count(refused, "consulta", "consultas")} que PubMed no acepta`,
@@ -166,9 +166,11 @@ function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
             <Panel title={`Alertas pendientes (${counts.pending})`}>
                 {pending.length === 0 ? (
                     <p className="muted">
-                        No hay alertas pendientes
-                        {last && ` desde el control del ${formatDate(last.checked_at)}`}. Esto solo refleja lo
-                        comprobado en esa fecha.
+                        {!last
+                            ? "No hay alertas pendientes."
+                            : last.checked - last.not_found === 0
+                              ? `No hay alertas pendientes, pero en el control del ${formatDate(last.checked_at)} no se pudo comprobar nada.`
+                              : `No hay alertas pendientes desde el control del ${formatDate(last.checked_at)}. Esto solo refleja lo comprobado en esa fecha.`}
                     </p>
                 ) : (
                     <ul ref={oneStop} className="guardian-alerts">

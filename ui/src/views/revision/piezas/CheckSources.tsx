@@ -3,7 +3,7 @@ import { notify } from "../../../hooks/notify";
 import { useAction } from "../../../hooks/useAction";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
-import { sourceValidations } from "../../../labels/sources";
+import { silenceOf, sourceValidations } from "../../../labels/sources";
 
 // Asks the services about all that the piece rests on: a retraction may have come since, or before this computer had the
 // piece.
@@ -11,10 +11,10 @@ export function CheckSources({ sources }: { sources: string[] }) {
     const check = useAction(async () => {
         const checks = await Promise.all(sources.map((id) => rpc("evidence.source_revalidate", { id })));
         const warned = checks.filter(({ new_notices: notices }) => notices.length > 0).length;
-        // OpenAlex alone tells of no retraction.
         const unreached = checks.filter(
             ({ outcome }) => outcome === "OFFLINE" || outcome === "PARTIAL",
         ).length;
+        const silent = [...new Set(checks.flatMap((one) => one.silent))];
         // Without a DOI or a PMID, no service knows which work is meant.
         const unasked = checks.filter(({ outcome }) => outcome === "SKIPPED").length;
         const answered = checks.filter(({ outcome }) => outcome === "OK" || outcome === "NOT_FOUND");
@@ -34,7 +34,7 @@ export function CheckSources({ sources }: { sources: string[] }) {
         if (unreached > 0)
             notify.warn(
                 `Sin comprobar: ${count(unreached, "fuente", "fuentes")}`,
-                "Se conserva la fecha de la última comprobación completa.",
+                `${silent.length > 0 ? `${silenceOf(silent)}. ` : ""}Se conserva la fecha de la última comprobación completa.`,
             );
         if (unasked > 0)
             notify.warn(

@@ -1,14 +1,13 @@
 import { useId } from "react";
 import type { DossierExportResult, DossierFormat } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
-import { ShowFile } from "../../../features/files/ShowFile";
+import { SavedFile } from "../../../features/files/SavedFile";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { useFindings } from "../../../features/privacy/findings";
 import { useAction } from "../../../hooks/useAction";
 import { useKept } from "../../../hooks/useKept";
 import { Button } from "../../../kit/Button";
 import { count } from "../../../kit/format";
-import { Notice } from "../../../kit/Notice";
 import { Panel } from "../../../kit/Page";
 import { Checkbox } from "../../../kit/Toggle";
 
@@ -16,12 +15,15 @@ const formats: Record<DossierFormat, string> = { PDF: "PDF", DOCX: "DOCX", RIS: 
 const all = Object.keys(formats) as DossierFormat[];
 
 // What was checked, for others to read.
-export function Dossier({ piece }: { piece: string }) {
+export function Dossier({ piece, review }: { piece: string; review: string }) {
     const noteId = useId();
     const [chosen, setChosen] = useKept<DossierFormat[]>("formatos del dossier", ["PDF", "RIS"]);
-    const [saved, setSaved] = useKept<DossierExportResult | null>(`dossier ${piece}`, null);
+    const [saved, setSaved] = useKept<(DossierExportResult & { review: string }) | null>(
+        `dossier ${piece}`,
+        null,
+    );
     const save = useAction(async () =>
-        setSaved(await rpc("evidence.dossier_export", { piece_id: piece, formats: chosen })),
+        setSaved({ ...(await rpc("evidence.dossier_export", { piece_id: piece, formats: chosen })), review }),
     );
     // What only the dossier prints, such as quotations and the notes of the review.
     const own = { subject_type: "dossier", subject_id: piece };
@@ -63,19 +65,10 @@ export function Dossier({ piece }: { piece: string }) {
                     </section>
                 )}
                 {saved && (
-                    <Notice
-                        tone="ok"
+                    <SavedFile
                         title={`Dossier guardado (${count(saved.references, "referencia", "referencias")}, ${count(saved.claims, "afirmación", "afirmaciones")})`}
-                        body={
-                            <ul>
-                                {saved.files.map(({ path }) => (
-                                    <li key={path} className="mono">
-                                        {path}
-                                    </li>
-                                ))}
-                            </ul>
-                        }
-                        action={saved.files[0] && <ShowFile path={saved.files[0].path} />}
+                        paths={saved.files.map(({ path }) => path)}
+                        isCurrent={saved.review === review}
                     />
                 )}
             </div>

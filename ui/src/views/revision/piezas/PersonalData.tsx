@@ -6,11 +6,13 @@ import type {
     PieceReview,
     PrivacyFinding,
 } from "../../../api/contracts";
+import { useUnsearched } from "../../../features/claims/claims";
 import { FindingsPanel } from "../../../features/privacy/FindingsPanel";
 import { nameOfPlace } from "../../../features/privacy/places";
 import { useShownData } from "../../../features/privacy/shownData";
 import { useMethod } from "../../../hooks/useMethod";
 import { Disclosure } from "../../../kit/Disclosure";
+import { count } from "../../../kit/format";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
 import { isPublicationKind } from "../../../labels/publications";
@@ -44,21 +46,32 @@ export function PersonalData({ piece, review, decks }: Props) {
     );
     const placeOf = (finding: string) => places.data?.find(({ finding_id: id }) => id === finding);
     const shown = useShownData(piece.id);
+    const unheard = useUnsearched(piece.id);
     const isFound = review.piece_findings.some(
         ({ rule, resolved }) => rule.startsWith("PERSONAL_DATA") && !resolved,
     );
     // What was decided can be seen and decided anew.
     if (!isFound && !places.data?.length && !shown.isAnySeen) return null;
-    const subjects = [
+    const subjects: { type: string; id: string | null; title: string; unseen?: string[] }[] = [
         { type: "piece", id: piece.id, title: "En el título y en lo que acompaña a la pieza" },
-        { type: "piece_speech", id: piece.session_id && piece.id, title: "En lo que se oye" },
+        {
+            type: "piece_speech",
+            id: piece.session_id && piece.id,
+            title: "En lo que se oye",
+            unseen: unheard,
+        },
         { type: "edl", id: piece.edl_id, title: "En los textos del montaje" },
         {
             type: "script",
             id: piece.script_id,
             title: isPublicationKind(piece.kind) ? "En el texto" : "En el guion",
         },
-        ...decks.map(({ deck_id: id, title }) => ({ type: "deck", id, title: `En las láminas «${title}»` })),
+        ...decks.map(({ deck_id: id, title, unread_pictures: unread }) => ({
+            type: "deck",
+            id,
+            title: `En las láminas «${title}»`,
+            unseen: unread > 0 ? [count(unread, "imagen", "imágenes")] : [],
+        })),
     ];
     return (
         <Panel title="Posibles datos personales en esta pieza">
@@ -68,7 +81,7 @@ export function PersonalData({ piece, review, decks }: Props) {
             >
                 <div className="vm-stack">
                     {subjects.map(
-                        ({ type, id, title }) =>
+                        ({ type, id, title, unseen }) =>
                             id && (
                                 <section key={`${type} ${id}`} className="vm-stack" aria-label={title}>
                                     <h3>{title}</h3>
@@ -76,6 +89,7 @@ export function PersonalData({ piece, review, decks }: Props) {
                                         isExplained
                                         subject_type={type}
                                         subject_id={id}
+                                        unseen={unseen}
                                         wayTo={(finding) => {
                                             const place = placeOf(finding.id);
                                             return place

@@ -132,7 +132,7 @@ export function PieceReview({ id }: { id: string }) {
                             />
                         </Panel>
                         <HumanReview review={known} isReading={review.isFetching} />
-                        <Dossier piece={id} />
+                        <Dossier piece={id} review={known.id} />
                     </Body>
                 </div>
             )}

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { useAddress } from "../../../hooks/useAddress";
 import { useMethod } from "../../../hooks/useMethod";
+import { useScriptSummaries } from "../../../hooks/useScriptSummaries";
 import { ALL_LISTED } from "../../../hooks/wholeLists";
 import { Loaded } from "../../../kit/Loaded";
 import { Empty } from "../../../kit/Page";
@@ -46,7 +47,7 @@ function Chosen() {
 
 export function Pieces() {
     const pieces = useMethod("store.pieces", { limit: ALL_LISTED }, { changes: ["piece"] });
-    const scripts = useMethod("store.script_summaries", { limit: ALL_LISTED }, { changes: ["script"] });
+    const scripts = useScriptSummaries();
     const lists = {
         data: pieces.data && scripts.data && { pieces: pieces.data, scripts: scripts.data },
         error: pieces.error ?? scripts.error,
