@@ -268,6 +268,9 @@ bool are_same_amount(const Amount& one, const Amount& other)
     // "Una vez a la semana" is one day a week.
     if (have_one_number && (one.unit == "vez" || other.unit == "vez"))
         return true;
+    constexpr std::string_view GLASSES[] = {"vaso", "copa", "taza"};
+    if (have_one_number && spoken::is_one_of(one.unit, GLASSES) && spoken::is_one_of(other.unit, GLASSES))
+        return true;
     if (one.unit != other.unit || one.unit.empty() || one.kind != other.kind)
         return are_same(one, other) || (have_one_number && (one.unit.empty() || other.unit.empty()));
     const bool have_rates = one.per_days > 0 && other.per_days > 0;
