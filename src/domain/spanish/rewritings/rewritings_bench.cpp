@@ -95,6 +95,7 @@ std::string file_or(const char* otherwise)
 }
 
 // Each sentence alone, and amid six passages that nobody changed.
+// TEXTS=src/domain/spanish/rewritings/one_word.txt judges those by which the rules were written.
 const Bench one_word("one word: sentences that are the same but for a small word", [] {
     constexpr std::size_t AROUND = 6;
     Paragraphs passages;
