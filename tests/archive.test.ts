@@ -217,7 +217,7 @@ test("a full copy restores the library on another computer, and its recordings p
         await field("Escribe RESTAURAR para confirmar").fill("RESTAURAR");
         await expectAccessible(page);
         await button("Restaurar").click();
-        await page.getByText("Sin referencias rotas.").waitFor({ timeout: 60_000 });
+        await page.getByText("no había referencias rotas").waitFor({ timeout: 60_000 });
         // The outcome is still there after a look elsewhere.
         await page.getByRole("link", { name: "Inicio" }).click();
         await page.getByRole("link", { name: session.title }).first().waitFor();

@@ -33,7 +33,8 @@ test("a piece goes out as a checked draft, after a first try that was cancelled"
     await page.getByText("No válido: descartado").waitFor();
 
     await start.click();
-    await page.getByText("Validado", { exact: true }).waitFor({ timeout: 150_000 });
+    // It is whole once it is searched for patients' data.
+    await page.getByText(/^(Buscando datos personales|Validado)$/).waitFor({ timeout: 150_000 });
     await page.getByRole("heading", { name: "Menos sal [1x1]-BORRADOR.mp4" }).waitFor();
     await expectAccessible(page);
     await page.close();

@@ -37,28 +37,6 @@ ChildProcess::Options options(const std::filesystem::path& folder, std::vector<s
 
 }
 
-Clocks Clocks::now()
-{
-    // Whoever is interrupted between two of them would see a leap.
-    constexpr std::chrono::milliseconds AT_ONCE{1};
-    constexpr int MOST_ATTEMPTS = 10;
-    Clocks clocks;
-    auto shortest = std::chrono::nanoseconds::max();
-    for (int attempt = 0; attempt < MOST_ATTEMPTS && shortest > AT_ONCE; ++attempt) {
-        timespec time{};
-        const auto since_boot = std::chrono::steady_clock::now();
-        ::clock_gettime(CLOCK_BOOTTIME, &time);
-        const auto time_of_day = std::chrono::system_clock::now();
-        const std::chrono::nanoseconds taken = std::chrono::steady_clock::now() - since_boot;
-        if (taken >= shortest)
-            continue;
-        shortest = taken;
-        clocks = {since_boot, time_of_day,
-                  std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec)};
-    }
-    return clocks;
-}
-
 std::optional<std::string> preview_id(const std::string& session_id, TrackKind kind)
 {
     return is_picture(kind)
@@ -198,6 +176,10 @@ std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& l
 
     constexpr std::string_view NO_SPACE = "no space left on device";
     static const std::array signs = {
+        // What is recorded lies where no screen is any more. ffmpeg takes that for a denied access.
+        Sign{{"cannot get the image data"},
+             {IncidentKind::DISPLAY_CHANGED, std::string(SCREEN_RESIZED),
+              "Vuelve a comprobar los dispositivos."}},
         Sign{{NO_SPACE},
              {IncidentKind::DISK_FULL, "El disco de destino se ha llenado.",
               "Libera espacio o elige otro destino. Lo grabado hasta ese momento se conserva."}},

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "capture/clocks.h"
 #include "capture/devices.h"
 #include "core/context.h"
 #include "core/process/child_process.h"
@@ -12,16 +13,6 @@ namespace vellamor::capture
 
 // The name of a track's live picture. One that is only heard has none.
 std::optional<std::string> preview_id(const std::string& session_id, TrackKind kind);
-
-// What the clocks of this computer showed at one moment.
-struct Clocks {
-    std::chrono::steady_clock::time_point since_boot;
-    std::chrono::system_clock::time_point time_of_day;
-    // Since the boot too, and this one goes on while the computer sleeps.
-    std::chrono::nanoseconds with_sleep{};
-
-    static Clocks now();
-};
 
 // ffmpeg tells when its input began, on the input's own clock, and later the same of its outputs.
 class InputStartReader
@@ -93,6 +84,8 @@ public:
 private:
     std::string unread;
 };
+
+inline constexpr std::string_view SCREEN_RESIZED = "La pantalla ha cambiado de tamaño.";
 
 std::optional<CaptureFailure> classify_failure(const std::vector<std::string>& lines);
 

@@ -215,11 +215,32 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
         EXPECT_EQ(incident.kind, IncidentKind::DEVICE_DISCONNECTED) << incident.message;
         outcomes += incident.outcome + "|";
     }
+    const auto length = [](std::int64_t from, std::int64_t to) {
+        return sessions::length_text(static_cast<double>(to - from) * 1e-9);
+    };
     EXPECT_EQ(outcomes,
-              fmt::format("Sin sonido de {} a {}. Después ha seguido grabando.|"
+              fmt::format("Sin sonido de {} a {} ({}). Después ha seguido grabando.|"
                           "Sin sonido desde {} hasta el final ({}). Lo anterior se conserva.|",
                           sessions::clock_text(sound[0].end_ns), sessions::clock_text(sound[1].start_ns),
-                          sessions::clock_text(sound[1].end_ns), sessions::clock_text(session.duration_ns)));
+                          length(sound[0].end_ns, sound[1].start_ns), sessions::clock_text(sound[1].end_ns),
+                          length(sound[1].end_ns, session.duration_ns)));
+}
+
+// Whoever has read that all is ready looks at the lens.
+TEST_F(CaptureTest, TellsOfAMicrophoneThatGoesOnceItWasChecked)
+{
+    MicrophoneFixture microphone(folder.path() / "micrófono", 0ms);
+    Recorder recorder(context, std::make_shared<const Adapters>(microphone.adapters()));
+    const auto report = recorder.prepare(
+        {.tracks = {{.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}}});
+    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    const auto health = [&] { return recorder.status(report.session->id).meters->track_health.at(0).health; };
+    EXPECT_EQ(health(), TrackHealth::OK);
+    microphone.pull_out();
+    const Deadline until = std::chrono::steady_clock::now() + 30s;
+    while (health() == TrackHealth::OK && std::chrono::steady_clock::now() < until)
+        std::this_thread::sleep_for(50ms);
+    EXPECT_EQ(health(), TrackHealth::LOST);
 }
 
 TEST_F(CaptureTest, BeginsANewRunAfterASleepAndWhenTheClockIsSet)

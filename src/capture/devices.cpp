@@ -97,6 +97,17 @@ AppError wrong_device(const std::string& device_id)
     return AppError::invalid_input("El dispositivo no sirve para este tipo de pista.").with_detail(device_id);
 }
 
+AppError unplugged_device(const TrackRequest& track)
+{
+    const std::string_view name = track.kind == TrackKind::CAMERA ? "La cámara elegida no está conectada"
+                                  : track.kind == TrackKind::MICROPHONE
+                                      ? "El micrófono elegido no está conectado"
+                                      : "La salida de sonido elegida no está conectada";
+    return AppError(ErrorCode::DEVICE_UNAVAILABLE, fmt::format("{}.", name))
+        .with_detail(track.device_id)
+        .with_recovery("Conecta el dispositivo y vuelve a comprobar, o elige otro de la lista.");
+}
+
 std::string frame_rate_text(double fps)
 {
     const double whole = std::round(fps);

@@ -87,7 +87,7 @@ public:
     // Why nothing comes any more, once it is certain that nothing will. Asked by one thread at a time.
     virtual std::optional<CaptureFailure> end() { return std::nullopt; }
 
-    // The name of the one that the system records instead, for as long as it does. Asked likewise.
+    // The name of the one that the system records instead, until this one is back. Asked likewise.
     virtual std::optional<std::string> substitute() { return std::nullopt; }
 
     // How it has to be opened from now on, once that is another way than at first. No arguments while there
@@ -143,6 +143,8 @@ std::vector<CaptureDevice> list_devices(const Adapters& adapters, const std::opt
 std::vector<Capability> capabilities(const Adapters& adapters);
 
 AppError wrong_device(const std::string& device_id);
+// One that was there when the user chose it.
+AppError unplugged_device(const TrackRequest& track);
 // "30", or "29.970".
 std::string frame_rate_text(double fps);
 

@@ -194,8 +194,10 @@ DeviceInput LinuxCameras::input(const TrackRequest& track) const
 {
     const auto cameras = devices(DeviceKind::CAMERA);
     const auto camera = std::ranges::find(cameras, track.device_id, &CaptureDevice::id);
-    if (track.kind != TrackKind::CAMERA || camera == cameras.end())
+    if (track.kind != TrackKind::CAMERA)
         throw wrong_device(track.device_id);
+    if (camera == cameras.end())
+        throw unplugged_device(track);
     return {.arguments = camera_arguments(*camera, track.video_mode), .clock_source = "device-wallclock"};
 }
 

@@ -81,11 +81,13 @@ private:
         if (other == sources.end())
             other = std::ranges::find_if(sources, is_possible);
         const std::lock_guard lock(mutex);
-        found = is_there || other == sources.end() ? std::nullopt : std::optional(other->label);
-        if (!is_there && other == sources.end())
+        if (!is_there && other == sources.end()) {
             arguments.emplace();
-        else if (arguments)
-            // Whom nobody recorded for a while, the sound system doesn't go back to by itself.
+            return;
+        }
+        found = is_there ? std::nullopt : std::optional(other->label);
+        // Whom nobody recorded for a while, the sound system doesn't go back to by itself.
+        if (arguments)
             arguments = arguments_for(is_there ? id : other->id);
     }
 
@@ -167,9 +169,11 @@ std::vector<CaptureDevice> LinuxSound::devices(DeviceKind kind) const
 DeviceInput LinuxSound::input(const TrackRequest& track) const
 {
     const bool is_sound = track.kind == TrackKind::MICROPHONE || track.kind == TrackKind::SYSTEM_AUDIO;
-    const auto sources = all_sources();
-    if (!is_sound || std::ranges::find(sources, track.device_id, &CaptureDevice::id) == sources.end())
+    if (!is_sound)
         throw wrong_device(track.device_id);
+    const auto sources = all_sources();
+    if (std::ranges::find(sources, track.device_id, &CaptureDevice::id) == sources.end())
+        throw unplugged_device(track);
     return {.arguments = arguments_for(track.device_id),
             .clock_source = "device-wallclock",
             .source = std::make_shared<WatchedSource>(track.device_id, track.kind == TrackKind::MICROPHONE),

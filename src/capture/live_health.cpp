@@ -19,8 +19,6 @@ using namespace std::chrono_literals;
 
 constexpr auto BETWEEN_METERS = 400ms;
 constexpr auto BETWEEN_DISK_MEASUREMENTS = 1s;
-// A clock that is set right little by little leaps less.
-constexpr auto LONGEST_CLOCK_JUMP = 60ms;
 constexpr auto PATIENCE_WITH_A_BROKEN_RUN = 3s;
 
 }
@@ -42,9 +40,15 @@ CaptureMeters LiveSession::meters() const
         .bytes_written = record.bytes_written};
     for (const auto& track : tracks)
         meters.frames_dropped += track->missing_frames();
+    const auto is_gone = [&](const Track& track) {
+        return std::ranges::any_of(tracks, [&](const auto& recorder) {
+            return recorder->plan().track_id == track.id && recorder->has_lost_preview();
+        });
+    };
     for (const Track& track : session.tracks)
-        meters.track_health.push_back(
-            {track.id, track.kind, track.health, static_cast<std::uint32_t>(track.segments.size())});
+        meters.track_health.push_back({track.id, track.kind,
+                                       is_gone(track) ? TrackHealth::LOST : track.health,
+                                       static_cast<std::uint32_t>(track.segments.size())});
     return meters;
 }
 
@@ -79,6 +83,9 @@ void LiveSession::tell_meters()
 
 void LiveSession::watch_preview()
 {
+    // A preview that waits for the old time would show one picture for hours.
+    if (record.clocks.take_leap())
+        start_preview();
     for (const auto& track : tracks)
         if (const auto found = track->watch_preview(); found && !failure)
             failure = found;
@@ -89,7 +96,8 @@ void LiveSession::watch_preview()
 
 void LiveSession::watch_recording()
 {
-    watch_clocks();
+    if (const auto leap = record.clocks.take_leap())
+        begin_anew(*leap);
     if (!is_running)
         return;
     for (const auto& track : tracks)
@@ -111,40 +119,33 @@ void LiveSession::watch_recording()
     watch_disk();
 }
 
-// Devices stamp what they give with the time of day. It leaps when the computer has slept, or when the clock
-// is set.
-void LiveSession::watch_clocks()
-{
-    const Clocks now = clocks();
-    const Clocks before = std::exchange(last_look, now);
-    const std::chrono::nanoseconds awake = now.since_boot - before.since_boot;
-    const std::chrono::nanoseconds passed = now.with_sleep - before.with_sleep;
-    const std::chrono::nanoseconds shown = now.time_of_day - before.time_of_day;
-    if (const auto slept = passed - awake; slept > LONGEST_CLOCK_JUMP)
-        begin_anew(record.ns_at(before.since_boot), slept);
-    else if (std::chrono::abs(shown - passed) > LONGEST_CLOCK_JUMP)
-        begin_anew(record.ns_at(before.since_boot), {});
-}
-
-void LiveSession::begin_anew(std::int64_t leapt_at, std::chrono::nanoseconds slept)
+// From then on, the times of what is being recorded would be wrong.
+void LiveSession::begin_anew(const ClockWatch::Leap& leap)
 {
     constexpr auto PATIENCE = 2s;
+    const std::int64_t from = record.ns_at(leap.at);
     for (const auto& track : tracks)
-        track->cut_at(leapt_at);
+        track->cut_at(from);
     // One that waits for the old time never ends by itself.
     close_run(PATIENCE);
     if (!is_starting) {
-        record.paused_from = std::max(leapt_at, sessions::media_end_ns(record.session));
+        record.paused_from = std::max(from, sessions::media_end_ns(record.session));
         record.write_journal(RecordingPaused{*record.paused_from});
         record.add_marker(MarkerKind::PAUSE, *record.paused_from, "Interrupción");
-        tell_missing(leapt_at);
+        tell_missing(from, "la interrupción");
     }
-    const bool has_slept = slept > slept.zero();
-    leap = {.incident = record.add_incident(
+    // A laptop that falls asleep again at once, or sets its clock when it wakes, is told of once.
+    const bool has_slept = leap.slept > leap.slept.zero();
+    if (interruption && (!has_slept || interruption->slept > leap.slept.zero()))
+        interruption->slept += leap.slept;
+    else
+        interruption = {
+            .incident = record.add_incident(
                 has_slept ? IncidentKind::SYSTEM_SUSPEND : IncidentKind::OTHER, {},
                 has_slept ? "El equipo ha estado en reposo." : "Se ha cambiado la hora del equipo.",
-                "La grabación vuelve a empezar.", leapt_at),
-            .slept = slept};
+                "La grabación vuelve a empezar.", from),
+            .from_ns = from,
+            .slept = leap.slept};
     try {
         start_run();
     } catch (const std::exception& failure) {

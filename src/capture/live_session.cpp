@@ -61,8 +61,8 @@ std::vector<PreviewStream> preview_streams(const RecordingSession& session)
 }
 
 LiveSession::LiveSession(AppContext& context, Plan plan)
-    : context(context), reserved_bytes(plan.reserved_bytes), record(context, std::move(plan.session)),
-      clocks(std::move(plan.clocks)), last_look(clocks())
+    : context(context), reserved_bytes(plan.reserved_bytes),
+      record(context, std::move(plan.session), std::move(plan.clocks))
 {
     const TrackPlan* shown = capture::main_picture(plan.tracks);
     for (TrackPlan& track : plan.tracks) {
@@ -159,7 +159,6 @@ void LiveSession::start_run()
     note_processes();
     is_running = true;
     is_starting = true;
-    last_look = clocks();
 }
 
 // So that a recovery waits for those that still close their files.
@@ -190,7 +189,7 @@ std::optional<Deadline> LiveSession::first_data()
     bool is_complete = true;
     for (const auto& track : tracks) {
         const auto moment = track->first_data();
-        is_complete = is_complete && moment;
+        is_complete = is_complete && (moment || !track->has_device());
         if (moment)
             first = std::min(first.value_or(*moment), *moment);
     }
@@ -206,19 +205,25 @@ void LiveSession::note_begin(const std::optional<Deadline>& first)
     is_starting = false;
     record.begin(*first);
     begun_at = std::max(record.ns_at(*first), record.paused_from.value_or(0));
+    tell_interruption(begun_at, "Después ha seguido grabando.");
     if (!record.paused_from)
         return;
     const std::int64_t from = *std::exchange(record.paused_from, {});
     record.session.pauses.push_back({from, begun_at});
     record.write_journal(RecordingResumed{.at_ns = begun_at, .paused_from_ns = from});
     record.add_marker(MarkerKind::RESUME, begun_at, "Reanudación");
-    if (const auto told = std::exchange(leap, {}))
-        record.change_outcome(
-            told->incident,
-            fmt::format("Faltan {}. Después ha seguido grabando.",
-                        sessions::length_text(std::chrono::duration<double>(
-                                                  told->slept + std::chrono::nanoseconds(begun_at - from))
-                                                  .count())));
+}
+
+void LiveSession::tell_interruption(std::int64_t until, std::string_view afterwards)
+{
+    const auto told = std::exchange(interruption, {});
+    // What came before the first picture or sound was no recording yet.
+    if (!told || !record.paused_from)
+        return;
+    const std::chrono::duration<double> missing =
+        told->slept + std::chrono::nanoseconds(until - told->from_ns);
+    record.change_outcome(told->incident,
+                          fmt::format("Faltan {}. {}", sessions::length_text(missing.count()), afterwards));
 }
 
 void LiveSession::wait_for_begin()
@@ -290,6 +295,8 @@ void LiveSession::start()
         // has finished by then.
         if (const auto& project = record.session.project_id)
             context.database.write([&](Transaction& transaction) { projects::get(transaction, *project); });
+        // Nothing of the recording was lost by it.
+        record.clocks.take_leap();
         start_run();
     } catch (const std::exception&) {
         context.recording_active = false;
@@ -322,7 +329,7 @@ void LiveSession::pause()
     record.paused_from = std::max(asked_at, sessions::media_end_ns(record.session));
     record.write_journal(RecordingPaused{*record.paused_from});
     record.add_marker(MarkerKind::PAUSE, *record.paused_from, "Pausa");
-    tell_missing(asked_at);
+    tell_missing(asked_at, "la pausa");
     record.session.duration_ns = sessions::held_ns(record.session);
     try {
         start_preview();
@@ -337,6 +344,7 @@ void LiveSession::pause()
 void LiveSession::resume()
 {
     require(record.session.state == SessionState::PAUSED, "reanudar");
+    record.clocks.take_leap();
     start_run();
     record.set_state(SessionState::RECORDING);
     record.save_everywhere();
@@ -366,11 +374,11 @@ void LiveSession::cancel()
     sessions::discard_if_empty(record.session);
 }
 
-void LiveSession::tell_missing(std::int64_t asked_at)
+void LiveSession::tell_missing(std::int64_t asked_at, std::string_view end)
 {
     if (!is_starting && sessions::media_end_ns(record.session) > 0)
         for (const auto& track : tracks)
-            track->tell_missing({begun_at, asked_at});
+            track->tell_missing({begun_at, asked_at}, end);
 }
 
 void LiveSession::tell_missing_sound(const std::map<std::string, double>& missing_s)
@@ -400,8 +408,9 @@ void LiveSession::stop(const std::string& reason, Deadline until)
     const bool has_everything = take_up_what_is_missing();
     const bool is_complete = check_segments() && has_everything;
     if (was_running)
-        tell_missing(asked_at);
+        tell_missing(asked_at, "el final");
     const std::int64_t end = std::max(asked_at, sessions::media_end_ns(session));
+    tell_interruption(end, "No ha seguido grabando.");
     if (record.paused_from)
         session.pauses.push_back({*std::exchange(record.paused_from, {}), end});
     session.duration_ns = sessions::held_ns(session);

@@ -65,8 +65,10 @@ private:
     void start_run();
     void end_run(std::chrono::milliseconds patience);
     TrackRun::End close_run(std::chrono::milliseconds patience);
-    // After a leap of the clocks, from which on the times of the run that goes on would be wrong.
-    void begin_anew(std::int64_t leapt_at, std::chrono::nanoseconds slept);
+
+    void begin_anew(const ClockWatch::Leap& leap);
+    // Tells how much was lost by it, once that is known.
+    void tell_interruption(std::int64_t until, std::string_view afterwards);
     // When the first picture or sound of this run came. Which device gave it is known once all have told, or
     // after a moment; then the others join later.
     std::optional<Deadline> first_data();
@@ -78,14 +80,13 @@ private:
     void note_processes();
     void watch_preview();
     void watch_recording();
-    void watch_clocks();
     void watch_disk();
     void tell_meters();
     void finish_by_itself(IncidentKind kind, std::string message, std::string outcome,
                           const std::string& reason);
     bool take_up_what_is_missing();
     bool check_segments();
-    void tell_missing(std::int64_t asked_at);
+    void tell_missing(std::int64_t asked_at, std::string_view end);
     void tell_missing_sound(const std::map<std::string, double>& missing_s);
     void tell_audit(const std::string& reason);
 
@@ -107,16 +108,15 @@ private:
     DiskWatch disk;
     Deadline meters_due = Deadline::min();
     Deadline disk_due = Deadline::min();
-    const std::function<Clocks()> clocks;
-    Clocks last_look;
 
-    // What is told of a leap, once it is known how much is missing.
-    struct Leap {
+    // After a leap of the clocks, until there is something again.
+    struct Interruption {
         std::size_t incident = 0;
+        std::int64_t from_ns = 0;
         std::chrono::nanoseconds slept{};
     };
 
-    std::optional<Leap> leap;
+    std::optional<Interruption> interruption;
 };
 
 // "ReadyToEdit" for READY_TO_EDIT, as details name such codes.

@@ -105,6 +105,12 @@ void CaptureProgress::read(std::string_view lines)
     }
 }
 
+void CaptureProgress::cut_at(std::int64_t longest_ns)
+{
+    length_ns = std::min(length_ns, longest_ns);
+    std::erase_if(earlier, [&](const auto& counted) { return counted.second > longest_ns; });
+}
+
 std::int64_t CaptureProgress::missing_frames(double wanted_fps) const
 {
     // The counters may differ by a picture or two.

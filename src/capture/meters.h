@@ -50,6 +50,8 @@ struct CaptureProgress {
     std::vector<std::pair<std::int64_t, std::int64_t>> earlier = {{0, 0}};
 
     void read(std::string_view lines);
+    // After a leap of the clocks: it went on counting from there, as if that had been recorded too.
+    void cut_at(std::int64_t longest_ns);
     // The pictures that should be there and aren't, in all or in some stretch. A camera whose clock runs a
     // little slow has lost none.
     std::int64_t missing_frames(double wanted_fps) const;

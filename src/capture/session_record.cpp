@@ -36,8 +36,9 @@ bool attempt(std::string_view failure_text, Function&& function)
 
 }
 
-SessionRecord::SessionRecord(AppContext& context, RecordingSession session)
-    : session(std::move(session)), context(context), drift(this->session.root_dir, this->session.id)
+SessionRecord::SessionRecord(AppContext& context, RecordingSession session, std::function<Clocks()> clocks)
+    : session(std::move(session)), clocks(std::move(clocks)), context(context),
+      drift(this->session.root_dir, this->session.id)
 {
 }
 

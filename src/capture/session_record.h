@@ -1,6 +1,7 @@
 #pragma once
 
 #include "capture/clock_drift.h"
+#include "capture/clocks.h"
 #include "capture/segments.h"
 #include "core/context.h"
 #include "core/time.h"
@@ -14,10 +15,11 @@ namespace vellamor::capture
 class SessionRecord
 {
 public:
-    SessionRecord(AppContext& context, RecordingSession session);
+    SessionRecord(AppContext& context, RecordingSession session, std::function<Clocks()> clocks);
 
     RecordingSession session;
     RunStarts starts;
+    ClockWatch clocks;
     std::int64_t bytes_written = 0;
     // Since when nothing is recorded, until it goes on.
     std::optional<std::int64_t> paused_from;

@@ -32,10 +32,9 @@ constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
 constexpr double TOO_FEW_PICTURES = 2.0 / 3;
 constexpr double ENOUGH_PICTURES = 0.95;
 
-std::string last_seconds(const TimeRange& gap)
+std::string length_of(const TimeRange& time)
 {
-    const auto seconds = std::llround(static_cast<double>(ranges::length(gap)) * 1e-9);
-    return seconds == 1 ? "falta el último segundo" : fmt::format("faltan los últimos {} s", seconds);
+    return sessions::length_text(static_cast<double>(ranges::length(time)) * 1e-9);
 }
 
 std::string_view contents(TrackKind kind)
@@ -72,27 +71,32 @@ std::string_view spanish_name(TrackKind kind)
 }
 
 TrackRecorder::TrackRecorder(AppContext& context, SessionRecord& record, TrackPlan plan, bool has_old_vsync)
-    : context(context), record(record), track_plan(std::move(plan)), has_old_vsync(has_old_vsync),
-      device(track_plan.label)
+    : context(context), record(record), track_plan(std::move(plan)), first_input(track_plan.input),
+      has_old_vsync(has_old_vsync), device(track_plan.label)
 {
 }
 
 void TrackRecorder::show()
 {
-    if (track_plan.input.empty())
+    hide();
+    if (!has_device())
         return;
     const std::filesystem::path folder = record.session.root_dir;
     const auto levels = folder / level_file(track_plan.kind, 0);
     std::error_code ignored;
     std::filesystem::remove(levels, ignored);
     level_lines = GrowingFile(levels);
-    preview.reset();
+    is_preview_lost = false;
     preview.emplace(context, folder, preview_arguments(track_plan),
                     preview_id(record.session.id, track_plan.kind));
 }
 
 std::optional<CaptureFailure> TrackRecorder::watch_preview()
 {
+    if (follow_source()) {
+        show();
+        is_preview_lost = !has_device();
+    }
     level.read(level_lines.read_new_lines(), std::chrono::steady_clock::now());
     if (!preview)
         return std::nullopt;
@@ -100,6 +104,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
     auto failure = classify_failure(preview->take_lines());
     if (has_ended) {
         preview.reset();
+        is_preview_lost = true;
         if (const auto end = end_of_source())
             failure = end;
         if (!failure)
@@ -112,6 +117,7 @@ std::optional<CaptureFailure> TrackRecorder::watch_preview()
 void TrackRecorder::launch(std::uint32_t number)
 {
     run_number = number;
+    is_preview_lost = false;
     run = std::make_unique<TrackRun>(
         context, record, track_plan,
         RunPlan{.run = number,
@@ -134,8 +140,9 @@ void TrackRecorder::start(std::uint32_t number)
     if (!substitute)
         note_device(track_plan.label, record.now_ns());
     run_number = number;
-    if (!track_plan.input.empty())
+    if (has_device())
         launch(number);
+    note_size();
 }
 
 void TrackRecorder::close(TrackRun& ended)
@@ -145,42 +152,47 @@ void TrackRecorder::close(TrackRun& ended)
     earlier_missing += ended.progress().missing_frames(track_plan.fps);
 }
 
-// A screen that has another size, or a microphone in place of the one that is gone.
-void TrackRecorder::follow_source()
+// A screen that has another size, or a microphone in place of the one that is gone. Says whether there is
+// one.
+bool TrackRecorder::follow_source()
 {
-    const auto wanted = track_plan.source ? track_plan.source->reopening() : std::nullopt;
+    auto wanted = track_plan.source ? track_plan.source->reopening() : std::nullopt;
     if (!wanted || *wanted == track_plan.input)
-        return;
-    track_plan.input = *wanted;
+        return false;
+    track_plan.input = *std::move(wanted);
     track_plan.is_reopened = true;
+    is_resized = is_picture(track_plan.kind);
+    return true;
+}
+
+void TrackRecorder::reopen()
+{
     if (const auto ended = std::exchange(run, nullptr))
         close(*ended);
-    if (wanted->empty()) {
-        retry_at = NEVER;
-        interrupt(
-            IncidentKind::DEVICE_DISCONNECTED,
-            fmt::format("«{}» se ha desconectado y no queda otro micrófono: tu voz no se graba.", device));
+    note_size();
+    if (has_device()) {
+        try_again();
         return;
     }
-    if (is_picture(track_plan.kind))
-        record.add_incident(
-            IncidentKind::DISPLAY_CHANGED, track_plan.track_id, "La pantalla ha cambiado de tamaño.",
-            fmt::format("Desde {} se ve entera dentro de la imagen, más pequeña o con bordes.",
-                        record.shown_time(record.now_ns())));
-    try_again();
+    retry_at = NEVER;
+    interrupt(IncidentKind::DEVICE_DISCONNECTED,
+              fmt::format("«{}» se ha desconectado y no queda otro micrófono: tu voz no se graba.", device));
 }
 
 void TrackRecorder::watch(bool is_starting)
 {
-    follow_source();
+    if (follow_source())
+        reopen();
     if (run && run->has_ended()) {
         replace_broken_run();
     } else if (run) {
         const auto failure = classify_failure(run->read_lines());
         is_disk_full = is_disk_full || (failure && failure->kind == IncidentKind::DISK_FULL);
         run->look();
-        if (run->first_data())
+        if (const auto first = run->first_data()) {
             hide();
+            last_data = std::max(last_data, *first);
+        }
         if (run->progress().length_ns > 0)
             last_data = std::max(last_data, run->last_data());
     }
@@ -249,8 +261,20 @@ void TrackRecorder::note_silence(bool is_starting)
         return;
     if (is_interrupted() && run && run->progress().length_ns > 0 && silence() < MOMENT)
         go_on();
+    else if (!is_interrupted() && !has_device())
+        interrupt(IncidentKind::DEVICE_DISCONNECTED,
+                  "No hay ningún micrófono conectado: tu voz no se graba.");
     else if (!is_interrupted() && silence() > LONGEST_SILENCE)
         interrupt(IncidentKind::DEVICE_DISCONNECTED, silent_text());
+}
+
+void TrackRecorder::note_size()
+{
+    if (std::exchange(is_resized, false))
+        note_change(IncidentKind::DISPLAY_CHANGED, std::string(SCREEN_RESIZED),
+                    track_plan.input == first_input
+                        ? "Desde entonces se ve otra vez como al principio."
+                        : "Desde entonces se ve entera dentro de la imagen, más pequeña o con bordes.");
 }
 
 void TrackRecorder::note_substitute()
@@ -260,24 +284,21 @@ void TrackRecorder::note_substitute()
         return;
     substitute = now;
     const std::int64_t moment = record.now_ns();
-    if (!now) {
-        // Some systems go back to it by themselves, and others don't.
-        record.add_incident(IncidentKind::DEVICE_CHANGED, track_plan.track_id,
-                            fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
-                            track_plan.is_reopened
-                                ? "Se graba otra vez con él."
-                                : "Para que se grabe otra vez con él, haz una pausa y reanuda.",
-                            moment);
+    if (now) {
+        note_change(IncidentKind::DEVICE_CHANGED,
+                    fmt::format("«{}» se ha desconectado: ahora se graba con «{}».", track_plan.label, *now),
+                    fmt::format("Se oirá distinto desde {}. Si no es lo que quieres, haz una pausa, vuelve a "
+                                "conectarlo y repite la frase.",
+                                record.shown_time(moment)));
+        note_device(*now, moment);
         return;
     }
-    record.add_incident(
-        IncidentKind::DEVICE_CHANGED, track_plan.track_id,
-        fmt::format("«{}» se ha desconectado: ahora se graba con «{}».", track_plan.label, *now),
-        fmt::format("Se oirá distinto desde {}. Si no es lo que quieres, haz una pausa, vuelve a "
-                    "conectarlo y repite la frase.",
-                    record.shown_time(moment)),
-        moment);
-    note_device(*now, moment);
+    // Some systems go back to it by themselves, and others don't.
+    note_change(IncidentKind::DEVICE_CHANGED, fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
+                track_plan.is_reopened ? "Se graba otra vez con él."
+                                       : "Para que se grabe otra vez con él, haz una pausa y reanuda.");
+    if (track_plan.is_reopened)
+        note_device(track_plan.label, moment);
 }
 
 void TrackRecorder::note_device(const std::string& label, std::int64_t moment)
@@ -306,7 +327,7 @@ void TrackRecorder::interrupt(IncidentKind kind, std::string message)
     std::string outcome = fmt::format(
         "Sin {} desde {}. {}", contents(track_plan.kind), record.shown_time(from),
         record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando" : "Lo anterior se conserva");
-    if (track_plan.input.empty())
+    if (!has_device())
         outcome += ". Conecta un micrófono: la grabación sigue con él.";
     else if (end_of_source())
         outcome += ".";
@@ -318,68 +339,94 @@ void TrackRecorder::interrupt(IncidentKind kind, std::string message)
     interruptions.push_back({.incident = incident, .time = {from, from}});
 }
 
+void TrackRecorder::note_change(IncidentKind kind, std::string message, std::string afterwards)
+{
+    // How long the system took to change over, and the program to notice.
+    constexpr std::int64_t LONGEST_CHANGE_NS = 1'500'000'000;
+    if (is_interrupted() && record.session.incidents[interruptions.back().incident].kind == kind) {
+        interruptions.back().afterwards = std::move(afterwards);
+        return;
+    }
+    const std::int64_t moment = record.now_ns();
+    const std::size_t incident =
+        record.add_incident(kind, track_plan.track_id, std::move(message), afterwards, moment);
+    // Behind an interruption that lasts, which is still the last one.
+    interruptions.insert(is_interrupted() ? std::prev(interruptions.end()) : interruptions.end(),
+                         {.incident = incident,
+                          .time = {moment - LONGEST_CHANGE_NS, moment},
+                          .afterwards = std::move(afterwards),
+                          .is_over = true,
+                          .is_change = true});
+}
+
 void TrackRecorder::go_on()
 {
     Interruption& last = interruptions.back();
     last.is_over = true;
     last.time.end_ns = record.now_ns();
-    record.change_outcome(last.incident, lacks(last.time, false));
+    record.change_outcome(last.incident, lacks(last.time, last.afterwards));
 }
 
-std::string TrackRecorder::lacks(const TimeRange& time, bool is_to_the_end) const
+std::string TrackRecorder::lacks(const TimeRange& time, std::string_view afterwards) const
 {
-    const std::string_view what = contents(track_plan.kind);
-    const std::string from = record.shown_time(time.start_ns);
-    if (is_to_the_end)
-        return fmt::format("Sin {} desde {} hasta el final ({}). Lo anterior se conserva.", what, from,
-                           record.shown_time(time.end_ns));
-    if (ranges::length(time) <= LONGEST_GAP_NS)
-        return fmt::format(
-            "La pista de {} se ha interrumpido en {} y ha seguido enseguida: falta menos de medio "
-            "segundo.",
-            spanish_name(track_plan.kind), from);
-    return fmt::format("Sin {} de {} a {}. Después ha seguido grabando.", what, from,
-                       record.shown_time(time.end_ns));
+    return fmt::format("Sin {} de {} a {} ({}). {}", contents(track_plan.kind),
+                       record.shown_time(time.start_ns), record.shown_time(time.end_ns), length_of(time),
+                       afterwards);
 }
 
-void TrackRecorder::tell_missing(const TimeRange& stretch)
+void TrackRecorder::tell_missing(const TimeRange& stretch, std::string_view its_end)
 {
     std::vector<TimeRange> missing = {stretch};
     for (const TimeRange& recorded : sessions::recorded_ranges(record.track(track_plan.track_id)))
         missing = ranges::subtract(missing, recorded);
     std::erase_if(missing, [](const TimeRange& gap) { return ranges::length(gap) <= LONGEST_GAP_NS; });
+    std::vector<TimeRange> unexplained = missing;
     for (Interruption& told : interruptions) {
-        if (told.time.end_ns < stretch.start_ns)
+        if (told.is_over && told.time.end_ns < stretch.start_ns)
             continue;
-        if (!std::exchange(told.is_over, true))
+        const bool has_lasted = !std::exchange(told.is_over, true);
+        if (has_lasted)
             told.time.end_ns = stretch.end_ns;
         // What the files hold counts, not when it was noticed.
-        const auto gap = std::ranges::find_if(missing, [&](const TimeRange& gap) {
-            return ranges::overlap(gap,
-                                   {told.time.start_ns - LONGEST_GAP_NS, told.time.end_ns + LONGEST_GAP_NS});
-        });
+        const TimeRange noticed = {told.time.start_ns - LONGEST_GAP_NS, told.time.end_ns + LONGEST_GAP_NS};
+        const auto gap = std::ranges::find_if(
+            missing, [&](const TimeRange& gap) { return ranges::overlap(gap, noticed); });
         if (gap == missing.end()) {
-            told.time.end_ns = told.time.start_ns;
-            record.change_outcome(told.incident, lacks(told.time, false));
+            if (!told.is_change)
+                record.change_outcome(
+                    told.incident,
+                    fmt::format("La pista de {} se ha interrumpido en {} y ha seguido enseguida: falta menos "
+                                "de medio segundo.",
+                                spanish_name(track_plan.kind), record.shown_time(told.time.start_ns)));
             continue;
         }
-        record.change_outcome(told.incident, lacks(*gap, gap->end_ns == stretch.end_ns));
-        missing.erase(gap);
+        if (gap->end_ns == stretch.end_ns) {
+            // The others may have gone on for a moment.
+            const TimeRange rest = {gap->start_ns,
+                                    std::max(gap->end_ns, sessions::media_end_ns(record.session))};
+            record.change_outcome(told.incident,
+                                  fmt::format("Sin {} desde {} hasta {} ({}). Lo anterior se conserva.",
+                                              contents(track_plan.kind), record.shown_time(rest.start_ns),
+                                              its_end, length_of(rest)));
+        } else {
+            record.change_outcome(told.incident, lacks(*gap, told.afterwards));
+        }
+        std::erase_if(unexplained, [&](const TimeRange& other) { return ranges::overlap(other, *gap); });
     }
     // They are in no counter, as the process that counts fell behind.
     if (is_picture(track_plan.kind))
-        for (const TimeRange& gap : missing)
-            earlier_missing += std::llround(static_cast<double>(ranges::length(gap)) * 1e-9 * track_plan.fps);
+        earlier_missing +=
+            std::llround(static_cast<double>(ranges::total_length(unexplained)) * 1e-9 * track_plan.fps);
     watch_pictures();
     // Who waits for a device to begin is told so, and speaks only then.
-    std::erase_if(missing, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
-    for (const TimeRange& gap : missing)
+    std::erase_if(unexplained, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
+    for (const TimeRange& gap : unexplained)
         record.add_incident(
             IncidentKind::ENCODER_OVERLOAD, track_plan.track_id,
-            gap.end_ns == stretch.end_ns
-                ? fmt::format("A la pista de {} le {}.", spanish_name(track_plan.kind), last_seconds(gap))
-                : fmt::format("A la pista de {} le falta de {} a {}.", spanish_name(track_plan.kind),
-                              record.shown_time(gap.start_ns), record.shown_time(gap.end_ns)),
+            fmt::format("A la pista de {} le faltan {} {}.", spanish_name(track_plan.kind), length_of(gap),
+                        gap.end_ns == stretch.end_ns
+                            ? fmt::format("antes de {}", its_end)
+                            : fmt::format("desde {}", record.shown_time(gap.start_ns))),
             "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
             "cierra otros programas.",
             gap.start_ns);

@@ -33,10 +33,16 @@ public:
     // Why there are none any more.
     std::optional<CaptureFailure> watch_preview();
 
+    // They have ended by themselves, as when a device is pulled out after it was checked.
+    bool has_lost_preview() const { return is_preview_lost; }
+
     void start(std::uint32_t run_number);
     // Called a few times a second while the session is being recorded. Nobody misses anything in a track as
     // long as the session is starting.
     void watch(bool is_starting);
+
+    // A microphone that nobody has plugged in is none that the others wait for.
+    bool has_device() const { return !track_plan.input.empty(); }
 
     // None between the end of a process and the next.
     std::optional<pid_t> process_id() const;
@@ -62,8 +68,8 @@ public:
     // All tracks are asked before any is waited for.
     void ask_to_end();
     TrackRun::End finish(std::chrono::milliseconds patience);
-    // Tells what the track lacks of a stretch that has been recorded, and why.
-    void tell_missing(const TimeRange& stretch);
+    // Tells what the track lacks of a stretch that has been recorded, and why. It was ended by "la pausa".
+    void tell_missing(const TimeRange& stretch, std::string_view its_end);
 
     std::uint64_t pictures() const;
 
@@ -74,11 +80,15 @@ public:
     std::int64_t missing_frames() const;
 
 private:
-    // Something that the user was told of while it lasted.
+    // Something that the user was told of at once. How much is missing is known when the run has ended.
     struct Interruption {
         std::size_t incident = 0;
         TimeRange time;
+        // What he reads behind that.
+        std::string afterwards = "Después ha seguido grabando.";
         bool is_over = false;
+        // Only another device, or another size: perhaps nothing is missing.
+        bool is_change = false;
     };
 
     std::chrono::nanoseconds silence() const { return std::chrono::steady_clock::now() - last_data; }
@@ -88,26 +98,32 @@ private:
     void launch(std::uint32_t run_number);
     void replace_broken_run();
     void close(TrackRun& ended);
-    void follow_source();
+    bool follow_source();
+    void reopen();
     void try_again();
     void note_silence(bool is_starting);
     // Why the device gives nothing any more, if it never will again.
     std::optional<CaptureFailure> end_of_source() const;
     void interrupt(IncidentKind kind, std::string message);
+    // By another device, or another size of the screen. It may have cost a moment.
+    void note_change(IncidentKind kind, std::string message, std::string afterwards);
     void go_on();
     void watch_pictures();
+    void note_size();
     void note_substitute();
     void note_device(const std::string& label, std::int64_t moment);
     TrackHealth judge(bool is_starting) const;
     std::string silent_text() const;
-    std::string lacks(const TimeRange& time, bool is_to_the_end) const;
+    std::string lacks(const TimeRange& time, std::string_view afterwards) const;
 
     AppContext& context;
     SessionRecord& record;
     TrackPlan track_plan;
+    const std::vector<std::string> first_input;
     const bool has_old_vsync;
 
     std::optional<CaptureProcess> preview;
+    bool is_preview_lost = false;
     std::unique_ptr<TrackRun> run;
     std::uint32_t run_number = 0;
     Deadline retry_at = NEVER;
@@ -118,6 +134,8 @@ private:
     std::optional<std::string> substitute;
     // What it was recorded with last.
     std::string device;
+    // The user doesn't know yet.
+    bool is_resized = false;
 
     GrowingFile level_lines{{}};
     SoundLevel level;

@@ -59,7 +59,13 @@ std::vector<std::string> TrackRun::read_lines()
 void TrackRun::look()
 {
     const std::int64_t written = counters.length_ns;
-    counters.read(progress_lines.read_new_lines());
+    unread_list += list.read_new_lines();
+    const std::string progress = progress_lines.read_new_lines();
+    // Whoever looks at the clocks next cuts it off there.
+    if (record.clocks.leap())
+        return;
+    counters.read(progress);
+    counters.cut_at(cut_ns - start_ns());
     if (counters.length_ns != written)
         written_at = std::chrono::steady_clock::now();
     if (!record.has_begun())
@@ -86,7 +92,7 @@ void TrackRun::note_start()
 
 void TrackRun::seal_complete_segments()
 {
-    const std::string lines = list.read_new_lines();
+    const std::string lines = std::exchange(unread_list, {});
     std::string_view unread = lines;
     for (sessions::ListedSegment& complete : sessions::take_listed_segments(unread)) {
         held_until_ns = start_ns() + nanoseconds(complete.end_s);

@@ -77,6 +77,7 @@ private:
     const std::uint32_t run;
     const bool learns_delay;
     GrowingFile list;
+    std::string unread_list;
     GrowingFile progress_lines;
     CaptureProgress counters;
     Deadline written_at = std::chrono::steady_clock::now();

@@ -655,7 +655,7 @@ void Window::Parts::restart_page(WebKitWebView* view, WebKitWebProcessTerminatio
 // The engine notices by itself only what keys wait for, and not always.
 gboolean Window::Parts::ping(gpointer data)
 {
-    constexpr gint64 LONGEST_WAIT = 10 * G_USEC_PER_SEC;
+    constexpr gint64 LONGEST_WAIT = 9 * G_USEC_PER_SEC;
     auto& parts = *static_cast<Parts*>(data);
     const gint64 now = g_get_monotonic_time();
     if (!parts.page_works) {
@@ -676,6 +676,8 @@ void Window::Parts::note_answer(GObject*, GAsyncResult*, gpointer data)
     parts.asked_at = 0;
     if (parts.patience_question)
         gtk_dialog_response(GTK_DIALOG(parts.patience_question), GTK_RESPONSE_CANCEL);
+    // Whoever had patience this time is asked again the next.
+    parts.patient_until = 0;
 }
 
 void Window::Parts::ask_for_patience()

@@ -52,21 +52,7 @@ WorkflowStatus remembered(const ContentPiece& piece)
 
 bool is_publication(PieceKind kind)
 {
-    using enum PieceKind;
-    switch (kind) {
-    case POST_LINKEDIN:
-    case POST_INSTAGRAM:
-    case POST_X:
-    case POST_FACEBOOK:
-    case THREAD:
-    case NEWSLETTER:
-    case CAROUSEL:
-    case RESEARCH_SUMMARY:
-    case VIDEO_CAPTION:
-        return true;
-    default:
-        return false;
-    }
+    return IS_PUBLICATION.find(fmt::format("'{}'", to_text(kind))) != IS_PUBLICATION.npos;
 }
 
 bool is_video(PieceKind kind)

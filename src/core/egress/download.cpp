@@ -5,8 +5,59 @@
 
 #include <fmt/format.h>
 
+#include <mutex>
+#include <thread>
+
 namespace vellamor
 {
+
+namespace
+{
+
+// Tells how far a download has come, and when nothing more comes.
+class DownloadProgress
+{
+public:
+    explicit DownloadProgress(const JobHandle& job)
+        : job(job), watching([this](const std::stop_token& stop) { watch(stop); })
+    {
+    }
+
+    void add(double bytes, const std::optional<double>& total)
+    {
+        const std::lock_guard lock(mutex);
+        received += bytes;
+        fraction = total ? std::optional(received / std::max(*total, 1.0)) : std::nullopt;
+        last_piece = std::chrono::steady_clock::now();
+        job.progress(fraction, "Descargando");
+    }
+
+private:
+    void watch(const std::stop_token& stop)
+    {
+        constexpr std::chrono::seconds LONGEST_SILENCE(5);
+        constexpr std::chrono::seconds BETWEEN_LOOKS(1);
+        try {
+            while (true) {
+                sleep_until(std::chrono::steady_clock::now() + BETWEEN_LOOKS, stop);
+                const std::lock_guard lock(mutex);
+                if (std::chrono::steady_clock::now() - last_piece > LONGEST_SILENCE)
+                    job.progress(fraction, "El servicio no responde por ahora");
+            }
+        } catch (const AppError&) {
+            // The download has ended.
+        }
+    }
+
+    const JobHandle& job;
+    std::mutex mutex;
+    double received = 0;
+    std::optional<double> fraction;
+    Deadline last_piece = std::chrono::steady_clock::now();
+    std::jthread watching;
+};
+
+}
 
 void EgressGate::download(EgressRequest request, const Download& download)
 {
@@ -14,15 +65,13 @@ void EgressGate::download(EgressRequest request, const Download& download)
     PendingFile file(download.target,
                      std::filesystem::path(download.target).replace_extension("descargando"));
     Sha256 hash;
-    double received = 0;
+    DownloadProgress progress(download.job);
     request.stop = download.job.token;
     request.sink = [&](const EgressResponse& head, std::string_view piece) {
         file.write(piece);
         hash.add(piece);
-        received += static_cast<double>(piece.size());
-        const auto total = text::to_number<double>(head.header("content-length").value_or(""));
-        download.job.progress(total ? std::optional(received / std::max(*total, 1.0)) : std::nullopt,
-                              "Descargando");
+        progress.add(static_cast<double>(piece.size()),
+                     text::to_number<double>(head.header("content-length").value_or("")));
     };
 
     const EgressResponse response = send(request);

@@ -319,6 +319,25 @@ TEST_F(EgressTest, ADownloadIsThereOnceItIsWholeAndTheOneExpected)
     EXPECT_EQ(log().front(), "ALLOWED GET 127.0.0.1/model 200");
 }
 
+TEST_F(EgressTest, ADownloadSaysWhenNothingMoreComes)
+{
+    const TestServer server({{.body = "la mitad", .end = TestServer::Reply::SILENT}});
+    std::stop_source stop;
+    std::string steps;
+    const JobHandle job(stop.get_token(), {}, [&](std::optional<double>, const std::string& step) {
+        steps += step + "|";
+        if (step != "Descargando")
+            stop.request_stop();
+    });
+    EXPECT_EQ(failure_of([&] {
+                  gate.download(
+                      {.category = MODEL_DOWNLOAD, .origin = "analysis.models", .url = server.url()},
+                      {.target = folder.path() / "ggml.bin", .sha256 = "", .job = job});
+              }).code,
+              ErrorCode::CANCELLED);
+    EXPECT_EQ(steps, "Descargando|El servicio no responde por ahora|");
+}
+
 TEST_F(EgressTest, WhatTheUserAllowsHoldsAfterTheNextStart)
 {
     EXPECT_EQ(failure_of([&] { gate.allow_host(" ", AI_TEXT); }).code, ErrorCode::INVALID_INPUT);

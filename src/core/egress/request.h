@@ -62,9 +62,9 @@ struct EgressRequest {
     // For each attempt, to the last byte of the reply. Unless named: 30 seconds, 2 minutes for a text, 3 for
     // audio, and none for a reply that is streamed, as long as something arrives every minute.
     std::optional<std::chrono::milliseconds> time_limit;
-    // When somebody gives up who waits, whatever could still be tried.
+    // Nobody waits for the reply any longer than that: then it fails, even in the middle of an attempt.
     Deadline until = NEVER;
-    // Only what a GET or HEAD asks for is ever asked for again.
+    // How often a GET or HEAD that failed is sent again. Others never are, as they may have been carried out.
     unsigned max_retries = 3;
     // A longer reply, once unpacked, is a failure. None for a reply that is streamed, unless named.
     std::optional<std::uint64_t> longest_reply;

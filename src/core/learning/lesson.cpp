@@ -99,7 +99,7 @@ std::string Lesson::learn() const
     }
     std::vector<std::pair<std::string_view, float>> told;
     for (std::size_t clue = 0; clue < means.size(); ++clue)
-        if (seen[clue] > 1 && std::abs(means[clue]) >= manner.least)
+        if (seen[clue] >= manner.fewest && std::abs(means[clue]) >= manner.least)
             told.emplace_back(names[clue], means[clue]);
     std::ranges::sort(told);
     std::string lines = name() + '\n';
@@ -148,7 +148,7 @@ std::vector<float> Lesson::weigh(std::uint32_t seed) const
                 auto& [shown, chance] = parts[count - 1];
                 shown.clear();
                 std::ranges::copy_if(part->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
-                    return seen[clue.number] > 1 && random() % 10 >= hidden;
+                    return seen[clue.number] >= manner.fewest && random() % 10 >= hidden;
                 });
                 float odds = 0;
                 for (const auto& [clue, strength] : shown)

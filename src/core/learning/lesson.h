@@ -10,6 +10,8 @@ namespace vellamor::learning
 struct Manner {
     // Clues that count less than that are left out: they tell nothing, and many make a large file.
     float least = 0.01f;
+    // So are those that fewer examples have: what they told of these is chance.
+    int fewest = 3;
     int rounds = 10;
     // What a weight loses after each round, so that clues that say little go.
     float shrink = 0.02f;
@@ -27,8 +29,8 @@ class Lesson
 public:
     explicit Lesson(const Manner& manner = {}) : manner(manner) {}
 
-    // The clues that are added after this call are those of the example. Clues that hardly any example has
-    // are left out; an example that `repeats` another one in other words doesn't count there.
+    // The clues that are added after this call are those of the example. An example that `repeats` another
+    // one in other words doesn't count among those that have a clue.
     void begin_example(char question, bool answer, bool repeats = false);
 
     // What follows is another part of the example, of whose parts one or more are so if its answer is true,

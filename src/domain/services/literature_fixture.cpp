@@ -326,13 +326,21 @@ Literature::Reply Literature::openalex(std::string_view path, const Parameters& 
                 return json(openalex_work(work));
         return unknown();
     }
+    const auto number = [&](const std::string& name, std::size_t usual) {
+        const auto found = parameters.find(name);
+        return found == parameters.end() ? usual
+                                         : text::to_number<std::size_t>(found->second).value_or(usual);
+    };
+    const std::size_t most = number("per-page", 25);
+    const std::size_t first = (number("page", 1) - 1) * most;
+    std::size_t count = 0;
     array results;
     const auto query = parameters.find(parameters.contains("search") ? "search" : "filter");
     if (query != parameters.end())
         for (const MadeUpWork& work : found_by(query->second))
-            if (!work.openalex_id.empty())
+            if (!work.openalex_id.empty() && ++count > first && count <= first + most)
                 results.push_back(openalex_work(work));
-    return json(object{{"meta", object{{"count", results.size()}}}, {"results", results}});
+    return json(object{{"meta", object{{"count", count}}}, {"results", results}});
 }
 
 // Everybody who asks has written all the works.

@@ -75,7 +75,7 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
     EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
     EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
-    EXPECT_EQ(questions[4].question, "He leído lo contrario en redes sobre «Menos sal». ¿A quién creo?");
+    EXPECT_EQ(questions[4].question, "He leído lo contrario en redes. ¿A quién creo?");
 
     // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
     // same is true once somebody has confirmed it.

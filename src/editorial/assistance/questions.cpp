@@ -2,9 +2,16 @@
 
 #include "core/text.h"
 #include "domain/spanish/claims/detection.h"
+#include "domain/spanish/claims/drugs.h"
+#include "domain/spanish/claims/health_words.h"
+#include "domain/spanish/claims/phrases.h"
+#include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/spoken/phrases.h"
+#include "domain/spanish/spoken/spoken_text.h"
 #include "editorial/documents/references.h"
+#include "editorial/language/denied.h"
 
 #include <fmt/format.h>
 
@@ -17,16 +24,60 @@ namespace
 {
 
 constexpr std::size_t MOST_CLAIMS = 6;
+constexpr double CLEAR_NEED = 3.2;
+constexpr std::string_view CONDITIONS[] = {"si", "y si", "pero si", "sobre todo si"};
 
-// What the review finds to be a claim, and what advises something.
-bool is_claim(std::string_view sentence)
+// "Siete de cada diez no van. Siete de cada diez."
+bool says_again(const std::vector<prose::Sentence>& sentences, std::size_t index)
 {
-    constexpr std::string_view ADVICE[] = {"debes",         "deberías",   "hay que",
-                                           "conviene",      "recomiendo", "recomendamos",
-                                           "se recomienda", "toma",       "deja de"};
-    const prose::PhraseSearch search(sentence);
-    return claims::classify_sentence(sentence) ||
-           std::ranges::any_of(ADVICE, [&](auto phrase) { return !search.find(phrase).empty(); });
+    const std::string_view said = sentences[index].text;
+    return index > 0 && sentences[index - 1].text.find(said.substr(0, said.find_last_not_of(".!") + 1)) !=
+                            std::string::npos;
+}
+
+// "También puede ser noviembre" speaks of nothing that anybody studies.
+bool is_about_health(std::string_view sentence)
+{
+    const std::string folded = claims::lower_without_marks(sentence);
+    return std::ranges::any_of(text::words(folded), claims::is_about_health) ||
+           !claims::drugs_in(folded).empty() ||
+           std::ranges::any_of(read_amounts(sentence), [](const Amount& amount) {
+               return amount.kind == AmountKind::SHARE || amount.kind == AmountKind::PERCENTAGE;
+           });
+}
+
+// How much a sentence wants a study behind it. What only tells people to do something wants none by itself,
+// and what the author denies or asks isn't his to prove.
+double need_of_study(const std::vector<prose::Sentence>& sentences, std::size_t index)
+{
+    constexpr double NONE = 0;
+    constexpr double CONDITIONED_ADVICE = -3;
+    const std::string& sentence = sentences[index].text;
+    // What a list counts is part of a sentence above it.
+    constexpr std::string_view BULLETS[] = {"-", "–", "—", "•", "*"};
+    if (std::ranges::any_of(BULLETS, [&](auto bullet) { return sentence.starts_with(bullet); }))
+        return NONE;
+    const auto kind = claims::classify_sentence(sentence);
+    if (!kind || *kind == ClaimKind::RECOMMENDATION || *kind == ClaimKind::OPINION ||
+        sentence.ends_with('?') || !is_about_health(sentence) || says_again(sentences, index) ||
+        is_taken_back(sentences, index))
+        return NONE;
+    const double advice = claims::odds(claims::Question::ADVICE, sentence);
+    // "Si los síntomas desaparecen, llama igual."
+    if (advice > CONDITIONED_ADVICE && spoken::opening_phrase(spoken::plain_sentence(sentence), CONDITIONS))
+        return NONE;
+    return claims::odds(claims::Question::CLAIM, sentence) - 0.3 * advice;
+}
+
+bool speaks_of_treatment(const Script& script)
+{
+    constexpr std::string_view WORDS[] = {"tratamiento",  "tratamientos", "medicación", "medicamento",
+                                          "medicamentos", "pastilla",     "pastillas",  "fármaco",
+                                          "fármacos",     "inhalador",    "receta",     "recetó"};
+    const std::string text = text_without_notes(script);
+    const prose::PhraseSearch search(text);
+    return std::ranges::any_of(WORDS, [&](auto word) { return !search.find(word).empty(); }) ||
+           !claims::drugs_in(claims::lower_without_marks(text)).empty();
 }
 
 bool tells_difference(std::string_view sentence)
@@ -105,6 +156,13 @@ void ask_about(std::vector<HardQuestion>& questions, HardQuestion question)
 PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,
                                  const std::vector<SourceRecord>& sources, bool has_declared_conflict)
 {
+    struct Candidate {
+        const ScriptBlock* block = nullptr;
+        std::string sentence;
+        double need = 0;
+    };
+
+    std::vector<Candidate> candidates;
     PreparedQuestions prepared;
     std::vector<HardQuestion>& questions = prepared.questions;
     bool tells_limits = false;
@@ -115,16 +173,23 @@ PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>&
             tells_limits = tells_limits || block.kind == ScriptBlockKind::EVIDENCE_LIMITS;
             if (block.kind == ScriptBlockKind::NOTE)
                 continue;
-            for (const prose::Sentence& sentence : prose::sentences(block.text))
-                if (!is_claim(sentence.text)) {
-                    continue;
-                } else if (prepared.asked_claims == MOST_CLAIMS) {
-                    ++prepared.other_claims;
-                } else {
-                    ask_about(questions, about(block, sentence.text, claims, sources));
-                    ++prepared.asked_claims;
-                }
+            const auto sentences = prose::sentences(block.text);
+            for (std::size_t index = 0; index < sentences.size(); ++index) {
+                prepared.claims += claims::classify_sentence(sentences[index].text) ? 1 : 0;
+                if (const double need = need_of_study(sentences, index); need >= CLEAR_NEED)
+                    candidates.push_back({&block, sentences[index].text, need});
+            }
         }
+    // Those that need it most, in the order of the text.
+    if (candidates.size() > MOST_CLAIMS) {
+        std::vector<double> needs;
+        std::ranges::transform(candidates, std::back_inserter(needs), &Candidate::need);
+        std::ranges::sort(needs, std::ranges::greater());
+        std::erase_if(candidates, [&](const Candidate& one) { return one.need < needs[MOST_CLAIMS - 1]; });
+    }
+    for (const Candidate& one : candidates)
+        ask_about(questions, about(*one.block, one.sentence, claims, sources));
+    prepared.asked_claims = static_cast<std::uint32_t>(candidates.size());
 
     const auto ask = [&](QuestionPersona persona, std::string question, std::string guidance) {
         questions.push_back({.persona = persona,
@@ -134,12 +199,13 @@ PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>&
                              .answer_guidance = std::move(guidance)});
     };
     using enum QuestionPersona;
-    ask(PATIENT, "¿Esto significa que tengo que cambiar mi tratamiento?",
+    ask(PATIENT,
+        speaks_of_treatment(script) ? "¿Esto significa que tengo que cambiar mi tratamiento?"
+                                    : "¿Esto vale también para mi caso?",
         "No valores casos personales. Explica que la información es general y que cualquier cambio se decide "
         "con "
         "su médico.");
-    ask(PATIENT,
-        fmt::format("He leído lo contrario en redes sobre «{}». ¿A quién creo?", text::trim(script.title)),
+    ask(PATIENT, "He leído lo contrario en redes. ¿A quién creo?",
         "Reconoce la duda, explica en qué se basa lo que cuentas y qué no se sabe todavía. No ridiculices "
         "otras "
         "fuentes.");

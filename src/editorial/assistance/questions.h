@@ -30,13 +30,14 @@ RECORD(HardQuestion, persona, question, support, about_sentence, block_id, sourc
        answer_guidance, origin)
 
 // About the script's own claims first, then what everybody is asked. Nobody prepares for a question to each
-// sentence of a long script: it is told how many claims are asked about, and how many more there are.
+// sentence: those are chosen that most want a study.
 struct PreparedQuestions {
     std::vector<HardQuestion> questions;
+    // How many the script has, and about how many of them there is a question.
+    std::uint32_t claims = 0;
     std::uint32_t asked_claims = 0;
-    std::uint32_t other_claims = 0;
 };
-RECORD(PreparedQuestions, questions, asked_claims, other_claims)
+RECORD(PreparedQuestions, questions, claims, asked_claims)
 
 // The sources are those that it cites.
 PreparedQuestions hard_questions(const Script& script, const std::vector<Claim>& claims,

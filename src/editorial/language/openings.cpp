@@ -4,12 +4,15 @@
 #include "domain/profiles.h"
 #include "domain/spanish/certain_phrases.h"
 #include "domain/spanish/claims/detection.h"
+#include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/prose.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/sentences.h"
 #include "domain/spanish/spoken/spoken_text.h"
 #include "editorial/language/ai_writing.h"
+#include "editorial/language/denied.h"
+#include "editorial/language/topic.h"
 
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -38,9 +41,9 @@ constexpr std::string_view WONDERS[] = {"increíble",  "el secreto", "milagro", 
 // "Un diente definitivo" is one of the second ones.
 constexpr std::string_view NO_WONDERS[] = {"diente definitivo", "dientes definitivos"};
 constexpr std::string_view PROMISES[] = {
-    "garantiza", "garantizan", "garantizado", "garantizada", "sin riesgo", "sin riesgos",
-    "cura",      "curan",      "curar",       "curará",      "curarán",    "curarás",
-    "elimina",   "eliminan",   "eliminar",    "100 %",       "100%",       "demostrado que"};
+    "garantiza", "garantizan", "garantizado", "garantizada",    "sin riesgo",    "sin riesgos",   "cura",
+    "curan",     "curar",      "curará",      "curarán",        "curarás",       "elimina",       "eliminan",
+    "eliminar",  "100 %",      "100%",        "demostrado que", "demuestra que", "demuestran que"};
 // An illness that heals, and what a body gets rid of.
 constexpr std::string_view NO_PROMISES[] = {"se cura",   "se curan",     "se puede curar",
                                             "el cuerpo", "el riñón",     "los riñones",
@@ -87,17 +90,6 @@ bool is_shouted(std::string_view text)
     const auto letters = std::ranges::count_if(characters, text::is_letter);
     const auto capitals = std::ranges::count_if(characters, text::is_upper_case);
     return letters >= FEWEST_LETTERS && static_cast<double>(capitals) / static_cast<double>(letters) > 0.6;
-}
-
-// "Mito: los antibióticos curan la gripe." "Dicen que la curan. Es falso."
-bool is_refuted(std::string_view sentence, std::string_view next)
-{
-    const std::string plain = spoken::plain_sentence(sentence);
-    const std::string answer = spoken::plain_sentence(next);
-    return spoken::contains_phrase(plain, spoken::REFUTATIONS) ||
-           spoken::opening_phrase(answer, spoken::REFUTATIONS) ||
-           (spoken::opening_phrase(answer, spoken::DENIAL_OPENINGS) &&
-            (spoken::asks(sentence) || spoken::contains_phrase(plain, spoken::REPORTED_SPEECH)));
 }
 
 // "¿Sabías que…?" and "por qué…" take for true what follows.
@@ -158,8 +150,7 @@ Promises promises_of(std::string_view text)
     const auto sentences = prose::sentences(text);
     for (std::size_t index = 0; index < sentences.size(); ++index) {
         const std::string& sentence = sentences[index].text;
-        if (only_asks(sentence) ||
-            is_refuted(sentence, index + 1 < sentences.size() ? sentences[index + 1].text : std::string()))
+        if (only_asks(sentence) || is_taken_back(sentences, index))
             continue;
         const std::string stated = without_denials(sentence);
         if (present(sentence, NO_WONDERS).empty())
@@ -178,12 +169,59 @@ Promises promises_of(std::string_view text)
 std::string within_sentence(std::string_view topic)
 {
     const std::u32string characters = text::to_characters(topic);
-    const bool is_word =
-        characters.size() == 1 || text::from_characters(characters.substr(1, 1)) !=
-                                      text::upper(text::from_characters(characters.substr(1, 1)));
+    const bool is_word = characters.size() == 1 || text::is_white_space(characters[1]) ||
+                         text::from_characters(characters.substr(1, 1)) !=
+                             text::upper(text::from_characters(characters.substr(1, 1)));
     return is_word ? text::lower(text::from_characters(characters.substr(0, 1))) +
                          text::from_characters(characters.substr(1))
                    : std::string(topic);
+}
+
+// "Hoy hablamos de los hongos" is about "Los hongos".
+std::string without_announcement(std::string_view title)
+{
+    for (const std::string_view beginning :
+         {"Hoy hablamos de ", "Hoy vamos a hablar de ", "Hablemos de ", "Hablamos de "})
+        if (title.starts_with(beginning)) {
+            const std::u32string rest = text::to_characters(title.substr(beginning.size()));
+            return text::upper(text::from_characters(rest.substr(0, 1))) +
+                   text::from_characters(rest.substr(std::min<std::size_t>(1, rest.size())));
+        }
+    return std::string(title);
+}
+
+// The first sentence with which a text begins to tell something, unless it is what others believe. Greetings
+// and who has paid for it open nothing.
+std::string first_told(std::string_view text, std::string_view title, bool& is_title_denied)
+{
+    constexpr std::string_view PAID[] = {"lo paga",        "me paga",        "me pagan",     "patrocina",
+                                         "patrocinado",    "publicidad",     "colaboración", "me pagaron",
+                                         "me ha regalado", "me han regalado"};
+    // "Hola a todos, hoy vamos a hablar de un tema muy interesante."
+    constexpr double TELLS_NOTHING = -7;
+    constexpr std::string_view ANNOUNCEMENTS[] = {"hoy hablamos", "hoy vamos",    "hoy les",
+                                                  "hoy os",       "hoy te",       "hoy quiero",
+                                                  "en el video",  "en este video"};
+    const auto sentences = prose::sentences(text);
+    std::vector<std::string_view> texts;
+    for (const prose::Sentence& sentence : sentences)
+        texts.emplace_back(sentence.text);
+    const auto small_talk = spoken::find_small_talk(texts);
+    for (std::size_t index = 0; index < sentences.size(); ++index) {
+        if (small_talk[index] ||
+            spoken::opening_phrase(spoken::plain_sentence(texts[index]), ANNOUNCEMENTS) ||
+            claims::odds(claims::Question::CLAIM, texts[index]) < TELLS_NOTHING ||
+            !present(texts[index], PAID).empty())
+            continue;
+        if (!is_taken_back(sentences, index))
+            return sentences[index].text;
+        const Topic said(texts[index]);
+        const auto words = prose::words(title);
+        const auto shared = std::ranges::count_if(words, [&](auto word) { return said.has(word); });
+        is_title_denied = static_cast<double>(shared) > 0.6 * static_cast<double>(words.size());
+        break;
+    }
+    return {};
 }
 
 // "La vitamina D no evita los resfriados" is a sentence, "VIH y embarazo" none.
@@ -256,8 +294,11 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
 {
     constexpr std::size_t SHORTEST_OPENING = 4;
     constexpr std::size_t LONGEST_OPENING = 20;
+    // A longer title says something of its own.
+    constexpr std::size_t LONGEST_SUBJECT = 4;
 
-    const std::string_view typed = text::trim(topic);
+    const std::string announced = without_announcement(text::trim(topic));
+    const std::string_view typed = announced;
     const std::string_view title = typed.substr(0, typed.find_last_not_of(".!?") + 1);
     if (title.empty())
         return {};
@@ -265,7 +306,11 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
     const bool is_first_person = voice.grammatical_person == GrammaticalPerson::FIRST;
     std::vector<std::string> candidates;
     std::string inner = within_sentence(title);
-    const bool is_question = spoken::asks(typed);
+    std::vector<std::string> openings;
+    bool is_title_denied = false;
+    for (const std::string_view text : texts)
+        openings.push_back(first_told(text, title, is_title_denied));
+    const bool is_question = spoken::asks(typed) || is_title_denied;
     // "Interacciones: ¿qué no mezclar?" names its subject first.
     const std::size_t question = title.find("¿");
     const bool names_subject = question != title.npos && question > 0;
@@ -286,8 +331,17 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
             fmt::format("{}, esto te interesa: {}", opener, inner)};
         if (is_first_person)
             candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}", inner));
-    } else if (!names_subject && is_statement(title)) {
-        candidates = {fmt::format("{}.", title), fmt::format("{}, esto te interesa: {}.", opener, inner)};
+        // "¿Y si no es pereza?" goes on with what nobody has heard.
+        if (spoken::plain_sentence(words).starts_with("y "))
+            candidates.resize(1);
+    } else if (!names_subject && (is_statement(title) ||
+                                  prose::words(title.substr(0, title.find(':'))).size() > LONGEST_SUBJECT)) {
+        // "Me pagaron por esto" is said by nobody else.
+        constexpr std::string_view OF_AUTHOR[] = {"me",  "mi",      "mis",   "yo",
+                                                  "nos", "gracias", "feliz", "felices"};
+        candidates = {fmt::format("{}.", title)};
+        if (present(title, OF_AUTHOR).empty())
+            candidates.push_back(fmt::format("{}, esto te interesa: {}.", opener, inner));
     } else {
         // "Sal: cuánta es demasiada" tells of the salt.
         std::string_view subject = title.substr(0, std::min(title.find(':'), question));
@@ -299,16 +353,14 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
                           {fmt::format("{}: ¿qué sabemos de verdad?", subject),
                            fmt::format("{}: lo que sabemos y lo que todavía no.", subject),
                            fmt::format("{}: dudas frecuentes y lo que dice la evidencia.", subject),
-                           fmt::format("{}, esto te interesa: {}.", opener, inner),
-                           fmt::format("{}, sin exagerar.", subject)});
+                           fmt::format("{}, esto te interesa: {}.", opener, inner)});
         if (is_first_person)
             candidates.push_back(fmt::format("Me lo preguntan mucho en consulta: {}.", inner));
     }
-    for (const std::string_view text : texts)
-        if (const auto sentences = prose::sentences(text); !sentences.empty())
-            if (const auto words = prose::words(sentences[0].text).size();
-                words >= SHORTEST_OPENING && words <= LONGEST_OPENING)
-                candidates.push_back(sentences[0].text);
+    for (const std::string& opening : openings)
+        if (const auto words = prose::words(opening).size();
+            words >= SHORTEST_OPENING && words <= LONGEST_OPENING)
+            candidates.push_back(opening);
     for (const std::string& formula : voice.allowed_hooks)
         if (formula.find(TOPIC_MARK) != formula.npos)
             candidates.push_back(with_topic(std::string(text::trim(formula)), inner));
@@ -319,6 +371,11 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
         if (seen.insert(prose::lower_plain_vowels(candidate)).second)
             hooks.push_back(score_hook(candidate, "template"));
     sort_hooks(hooks);
+    // One tells what is wrong with a title of which all others are made.
+    if (const auto first = std::ranges::find(hooks, true, &HookScore::misleading); first != hooks.end())
+        hooks.erase(
+            std::remove_if(first + 1, hooks.end(), [](const HookScore& hook) { return hook.misleading; }),
+            hooks.end());
     return hooks;
 }
 

@@ -60,7 +60,7 @@ TEST(Openings, TemplatesTakeTopicVoiceAndThesis)
     std::vector<std::string> texts;
     for (const HookScore& hook : hooks)
         texts.push_back(hook.text);
-    EXPECT_EQ(texts.size(), 7);
+    EXPECT_EQ(texts.size(), 6);
     for (const char* text : {"Tres mitos sobre VIH y embarazo", "Una frase con cinco palabras.",
                              "Si vas a informar sobre esto, esto te interesa: VIH y embarazo."})
         EXPECT_NE(std::ranges::find(texts, text), texts.end()) << text;

@@ -14,7 +14,6 @@ namespace vellamor::editorial
 namespace
 {
 
-constexpr std::size_t LONGEST_SENTENCE = 25;
 constexpr std::size_t MOST_TERMS = 20;
 
 std::string level_of(double index)
@@ -133,7 +132,7 @@ ReadabilityMetrics readability_metrics(std::string_view text, const Speech& spee
     for (const prose::Sentence& sentence : sentences) {
         const auto length = static_cast<std::uint32_t>(prose::words(sentence.text).size());
         metrics.max_sentence_words = std::max(metrics.max_sentence_words, length);
-        if (length > LONGEST_SENTENCE)
+        if (length > speech.longest_sentence)
             metrics.long_sentences.push_back({sentence.text, length,
                                               static_cast<std::uint32_t>(sentence.place.start),
                                               static_cast<std::uint32_t>(sentence.place.end)});

@@ -47,6 +47,8 @@ RECORD(ReadabilityMetrics, words, sentences, syllables, characters, avg_sentence
 struct Speech {
     std::uint16_t pace_wpm = 0;
     std::uint64_t pauses_ms = 0;
+    // With more words, a sentence is a long one.
+    std::uint32_t longest_sentence = 25;
 };
 
 // The glossary holds what the author calls a term. That of which a text speaks is none that it could do

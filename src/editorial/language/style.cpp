@@ -79,7 +79,6 @@ const std::vector<std::string> HOLLOW_PHRASES = {
     "hoy en día",
     "cada vez más",
     "en este sentido",
-    "dicho esto",
     "dicho lo anterior",
     "en este contexto",
     "de alguna manera",
@@ -88,7 +87,6 @@ const std::vector<std::string> HOLLOW_PHRASES = {
     "en términos generales",
     "como veremos a continuación",
     "en las siguientes líneas",
-    "antes de nada",
     "lo cierto es que",
 };
 
@@ -227,6 +225,7 @@ Signal hollow_phrases(const Analysis& analysis)
 Signal repetitions(const Analysis& analysis, const Topic& topic)
 {
     constexpr std::size_t SHORTEST = 5;
+    constexpr std::size_t FEWEST = 5;
     constexpr std::size_t SHOWN = 3;
     constexpr std::size_t MOST_MATCHES = 8;
 
@@ -247,7 +246,7 @@ Signal repetitions(const Analysis& analysis, const Topic& topic)
             }
     std::vector<Repeated> repeated;
     for (const auto& [normal, entry] : counts)
-        if (entry.count >= 4 && analysis.share_of_words(entry.count) > 0.025 && !topic.has(entry.word))
+        if (entry.count >= FEWEST && analysis.share_of_words(entry.count) > 0.04 && !topic.has(entry.word))
             repeated.push_back(entry);
     if (repeated.empty())
         return {};
@@ -278,11 +277,16 @@ Signal repetitions(const Analysis& analysis, const Topic& topic)
 Signal repeated_openings(const Analysis& analysis)
 {
     constexpr std::size_t SHORTEST_RUN = 3;
+    constexpr std::size_t SHORTEST_WORD = 5;
     const auto& sentences = analysis.sentences;
     std::vector<std::string> openings;
     for (const prose::Sentence& sentence : sentences) {
+        // "Lo primero", "lo segundo": a small word opens many sentences, and only with the next one tells.
         const auto words = prose::words(sentence.text);
-        openings.push_back(words.empty() ? "" : prose::lower_plain_vowels(words.front()));
+        std::string opening = words.empty() ? "" : prose::lower_plain_vowels(words.front());
+        if (opening.size() < SHORTEST_WORD && words.size() > 1)
+            opening += " " + prose::lower_plain_vowels(words[1]);
+        openings.push_back(std::move(opening));
     }
     std::vector<StyleMatch> matches;
     for (std::size_t start = 0; start < sentences.size();) {

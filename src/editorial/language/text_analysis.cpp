@@ -15,6 +15,14 @@ namespace vellamor::editorial
 namespace
 {
 
+// By which nobody loses his breath.
+constexpr std::uint32_t FEW_WORDS = 5;
+
+const AudienceProfile& profile_of(Audience audience)
+{
+    return audience_profiles().at(static_cast<std::size_t>(audience));
+}
+
 std::vector<std::string> notes_for(const AudienceProfile& profile, const ReadabilityMetrics& text)
 {
     std::vector<std::string> notes;
@@ -24,7 +32,8 @@ std::vector<std::string> notes_for(const AudienceProfile& profile, const Readabi
         notes.push_back(
             fmt::format("Para «{}», el texto puede resultar denso (índice {:.0f}; orientativo ≥ {:.0f}).",
                         profile.label, *text.szigriszt_pazos, profile.target_readability_min));
-    if (text.max_sentence_words > profile.max_sentence_words)
+    // Those that are too long are shown.
+    if (!text.long_sentences.empty())
         notes.push_back(
             fmt::format("La frase más larga tiene {} palabras; para «{}» conviene no pasar de {}.",
                         text.max_sentence_words, profile.label, profile.max_sentence_words));
@@ -119,13 +128,15 @@ TextAnalysis analyze_text(AppContext& context, const EditorialAnalyzeArgs& args)
     forbidden.insert(forbidden.end(), remembered.forbidden.begin(), remembered.forbidden.end());
 
     const Topic topic(args.topic);
-    const Speech speech = {.pace_wpm = scripts::speaking_pace(context.database), .pauses_ms = args.pauses_ms};
+    Speech speech = {.pace_wpm = scripts::speaking_pace(context.database), .pauses_ms = args.pauses_ms};
+    if (args.audience)
+        speech.longest_sentence = profile_of(*args.audience).max_sentence_words + FEW_WORDS;
     TextAnalysis analysis{.readability = readability_metrics(args.text, speech, remembered.terms, topic),
                           .style = analyze_style(args.text, forbidden, topic),
                           .memory_applied = has_memory,
                           .has_forbidden = !forbidden.empty()};
     if (args.audience) {
-        analysis.audience_profile = audience_profiles().at(static_cast<std::size_t>(*args.audience));
+        analysis.audience_profile = profile_of(*args.audience);
         analysis.audience_notes = notes_for(*analysis.audience_profile, analysis.readability);
     }
     return analysis;

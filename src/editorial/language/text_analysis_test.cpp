@@ -69,13 +69,13 @@ TEST(Readability, TechnicalTerms)
 
 TEST(Readability, WhatATextIsAboutIsntHeldAgainstIt)
 {
-    const std::string text = repeated("La disnea cansa. Las disneas cansan, y la tensión. ", 4);
+    const std::string text = repeated("La disnea cansa. Las disneas cansan, y la tensión. ", 5);
     const Topic topic("Disneas: ¿qué son?");
     EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}).technical_terms.size(), 2);
     EXPECT_EQ(readability_metrics(text, {.pace_wpm = 150}, {}, topic).term_density, 0);
     const auto finding = analyze_style(text, {}, topic).findings.at(0);
     EXPECT_EQ(finding.explanation.find("disnea"), std::string::npos);
-    EXPECT_NE(finding.explanation.find("«tensión» (4)"), std::string::npos);
+    EXPECT_NE(finding.explanation.find("«tensión» (5)"), std::string::npos);
 }
 
 TEST(Style, PhrasesAreCountedAsTheyStand)
@@ -104,8 +104,8 @@ TEST(Style, PhrasesAreCountedAsTheyStand)
 TEST(Style, SignalsFireBeyondTheirThresholdOnly)
 {
     const std::string filler = "voz ";
-    EXPECT_TRUE(signals(repeated("tensión ", 4) + repeated(filler, 155)).contains("REPETITION"));
-    EXPECT_FALSE(signals(repeated("tensión ", 4) + repeated(filler, 156)).contains("REPETITION"));
+    EXPECT_TRUE(signals(repeated("tensión ", 5) + repeated(filler, 119)).contains("REPETITION"));
+    EXPECT_FALSE(signals(repeated("tensión ", 5) + repeated(filler, 120)).contains("REPETITION"));
     EXPECT_TRUE(signals(repeated("— ", 4) + repeated(filler, 266)).contains("DASHES"));
     EXPECT_FALSE(signals(repeated("— ", 4) + repeated(filler, 267)).contains("DASHES"));
 

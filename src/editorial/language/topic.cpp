@@ -1,30 +1,24 @@
 #include "editorial/language/topic.h"
 
 #include "domain/spanish/prose.h"
+#include "domain/spanish/word_forms.h"
+
+#include <algorithm>
 
 namespace vellamor::editorial
 {
 
-// What number and gender leave as it is.
-static std::string root_of(std::string_view word)
-{
-    constexpr std::size_t SHORTEST = 4;
-    std::string root = prose::lower_plain_vowels(word);
-    for (const char ending : {'s', 'e', 'a', 'o'})
-        if (root.size() > SHORTEST && root.ends_with(ending))
-            root.pop_back();
-    return root;
-}
-
 Topic::Topic(std::string_view title)
 {
     for (const std::string_view word : prose::words(title))
-        roots.insert(root_of(word));
+        for (std::string& form : word_forms::singulars(prose::lower_plain_vowels(word)))
+            forms.insert(std::move(form));
 }
 
 bool Topic::has(std::string_view word) const
 {
-    return roots.contains(root_of(word));
+    return std::ranges::any_of(word_forms::singulars(prose::lower_plain_vowels(word)),
+                               [&](const std::string& form) { return forms.contains(form); });
 }
 
 }

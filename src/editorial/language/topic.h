@@ -17,7 +17,7 @@ public:
     bool has(std::string_view word) const;
 
 private:
-    std::set<std::string> roots;
+    std::set<std::string> forms;
 };
 
 }

@@ -141,8 +141,7 @@ void set_limits(PublicationRules& rules, std::uint32_t limit)
 
 bool is_post(PieceKind kind)
 {
-    using enum PieceKind;
-    return kind == POST_LINKEDIN || kind == POST_INSTAGRAM || kind == POST_X || kind == POST_FACEBOOK;
+    return to_text(kind).starts_with("POST_");
 }
 
 std::optional<PieceKind> post_for(std::string_view platform)

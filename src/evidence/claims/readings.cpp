@@ -64,7 +64,7 @@ constexpr std::size_t MOST_SENTENCES = 10'000;
 // "Diabetes tipo 2" and "omega 3" are written in other ways in English.
 bool is_name(std::string_view claim, const Figure& figure)
 {
-    constexpr std::string_view NAMES[] = {"tipo", "omega", "covid", "fase", "grado", "estadio"};
+    constexpr std::string_view NAMES[] = {"tipo", "omega", "fase", "grado", "estadio"};
     const std::string before = claims::lower_without_marks(claim.substr(0, figure.start));
     const auto words = text::words(before);
     return !figure.percent && !words.empty() && std::ranges::find(NAMES, words.back()) != std::end(NAMES);

@@ -3,6 +3,7 @@
 #include "core/store/store.h"
 #include "domain/methods.h"
 #include "domain/projects.h"
+#include "domain/records/assets.h"
 #include "domain/records/claims.h"
 #include "domain/records/edls.h"
 #include "domain/records/exports.h"
@@ -529,6 +530,18 @@ TEST_F(ArchiveTest, AMovedProjectTakesItsRecordingsAlongAndMissingFilesAreFound)
     const Json missing = call("library.reconcile").at("broken");
     ASSERT_EQ(missing.as_array().size(), 1);
     EXPECT_EQ(missing.at(0).at("title"), "Toma: faltan o están incompletos 2 de 3 archivos de la pista Cam");
+
+    // So are a slide's picture and a logo, which belongs to no project.
+    const auto picture = after / "documentos" / "foto.png";
+    const auto deck = Json{{"theme", {{"logo_path", Json()}}}, {"image_path", picture.string()}};
+    context.database.execute(
+        "INSERT INTO decks (id, project_id, title, kind, data, created_at, updated_at) VALUES "
+        "('d', ?, 'Sal', 'CAROUSEL', ?, '', '')",
+        id, to_json(deck));
+    store::save(context, Asset{.id = "logo", .path = (context.paths.root / "marca" / "l.png").string()});
+    EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 3);
+    write_file_atomic(picture, "png");
+    EXPECT_EQ(call("library.reconcile").at("broken").as_array().size(), 2);
 
     write_file_atomic(after / "proxies" / "originales" / "b", "1");
     EXPECT_EQ(call("library.cleanup_preview").at("items").at(0).at("bytes"), 3);

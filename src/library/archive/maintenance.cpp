@@ -93,13 +93,21 @@ struct StoredAsset {
 };
 RECORD(StoredAsset, id, path, present)
 
-void check_assets(AppContext& context, const Project& project, ReconcileResult& result)
+bool is_whole_file(const std::filesystem::path& path)
+{
+    std::error_code unreachable;
+    return std::filesystem::is_regular_file(path, unreachable) &&
+           std::filesystem::file_size(path, unreachable) > 0 && !unreachable;
+}
+
+// Those of a project, or what belongs to none, such as logos.
+void check_assets(AppContext& context, const std::optional<std::string>& project_id,
+                  const std::filesystem::path& root, ReconcileResult& result)
 {
     for (const StoredAsset& asset : context.database.query<StoredAsset>(
-             "SELECT id, path, present FROM assets WHERE project_id = ?", project.id)) {
-        const auto path = std::filesystem::path(project.root_dir) / asset.path;
-        std::error_code unreachable;
-        const bool is_there = std::filesystem::is_regular_file(path, unreachable);
+             "SELECT id, path, present FROM assets WHERE project_id IS ?", project_id)) {
+        const auto path = root / asset.path;
+        const bool is_there = is_whole_file(path);
         ++result.assets_checked;
         if (!is_there) {
             ++result.assets_missing;
@@ -109,6 +117,29 @@ void check_assets(AppContext& context, const Project& project, ReconcileResult& 
             continue;
         result.assets_restored += is_there;
         context.database.execute("UPDATE assets SET present = ? WHERE id = ?", is_there, asset.id);
+    }
+}
+
+struct ShownPicture {
+    std::string deck_id;
+    std::string title;
+    std::string path;
+};
+RECORD(ShownPicture, deck_id, title, path)
+
+void check_pictures(Queries& database, const std::string& project_id, ReconcileResult& result)
+{
+    for (ShownPicture& picture : database.query<ShownPicture>(
+             "SELECT DISTINCT decks.id AS deck_id, title, part.value AS path FROM decks, "
+             "json_tree(decks.data) AS "
+             "part WHERE project_id = ? AND part.key IN ('image_path', 'logo_path') AND part.type = 'text'",
+             project_id)) {
+        ++result.assets_checked;
+        if (is_whole_file(picture.path))
+            continue;
+        ++result.assets_missing;
+        result.broken.push_back(
+            {"picture", std::move(picture.deck_id), std::move(picture.title), std::move(picture.path)});
     }
 }
 
@@ -288,11 +319,14 @@ ReconcileResult reconcile(AppContext& context, const std::optional<std::string>&
     for (const Project& project : projects_in_scope(context, project_id)) {
         if (!projects::is_own_folder(project.id, project.root_dir))
             result.broken.push_back({"project_root", project.id, project.name, project.root_dir});
-        check_assets(context, project, result);
+        check_assets(context, project.id, project.root_dir, result);
+        check_pictures(context, project.id, result);
         for (const SessionFiles& session : store::list_parts<RecordingSession, SessionFiles>(
                  context, {.key = "project_id", .value = project.id, .limit = {}}))
             check_session(session, result);
     }
+    if (!project_id)
+        check_assets(context, std::nullopt, {}, result);
     return result;
 }
 

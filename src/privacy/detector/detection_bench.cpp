@@ -2,6 +2,7 @@
 #include "core/text.h"
 #include "privacy/detector/judgement.h"
 #include "privacy/detector/learning.h"
+#include "privacy/detector/text_length.h"
 #include "privacy/detector/words.h"
 #include "privacy/scanner.h"
 
@@ -159,12 +160,6 @@ public:
     void add(const MarkedText& marked, bool with_details)
     {
         (is_long(marked.text) ? long_ones : short_ones).add(marked, with_details);
-    }
-
-    static bool is_long(std::string_view text)
-    {
-        constexpr std::size_t FEWEST_WORDS = 200;
-        return text::words(text).size() >= FEWEST_WORDS;
     }
 
     void print(const std::string& title) const

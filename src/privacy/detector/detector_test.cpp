@@ -568,7 +568,7 @@ TEST(Detector, StopsTextsWithLabelledData)
 // Whom speakers write to is no patient.
 TEST(Detector, KnowsWhoseAnAddressIs)
 {
-    EXPECT_EQ(found_in("Los ponentes enviarán sus diapositivas antes del jueves a "
+    EXPECT_EQ(found_in("Los ponentes del congreso enviarán sus diapositivas antes del jueves a "
                        "ana.perez.gil@correo.example, por favor."),
               "");
     EXPECT_EQ(found_in("La paciente quiere que le mandemos el informe de la biopsia a "

@@ -2,6 +2,7 @@
 
 #include "privacy/detector/evidence.h"
 #include "privacy/detector/rules.h"
+#include "privacy/detector/text_length.h"
 
 #include <algorithm>
 #include <future>
@@ -12,11 +13,6 @@ namespace vellamor::privacy
 
 namespace
 {
-
-// Bytes, from which on a text is about more than one thing.
-constexpr std::size_t LONG = 1200;
-// As the slides of a talk
-constexpr std::ptrdiff_t MANY_LINES = 7;
 
 // Whether a stretch of the text has a datum that must be hidden; none where both answers are right.
 std::optional<bool> has_datum(const Span& span, const std::vector<MarkedDatum>& data)
@@ -139,8 +135,7 @@ std::vector<MarkedText> mentions_made_of(const std::vector<MarkedText>& texts)
                 told.push_back(&text);
         std::size_t next = 0;
         for (const MarkedText& text : texts)
-            if (part_of(text) == part && text.data.empty() && !told.empty() &&
-                (text.text.size() > LONG || std::ranges::count(text.text, '\n') >= MANY_LINES)) {
+            if (part_of(text) == part && text.data.empty() && !told.empty() && is_long(text.text)) {
                 mentions.push_back(put_into(*told[next * 7 % told.size()], text, next % 2 == 0));
                 ++next;
             }
@@ -185,7 +180,8 @@ learning::Lesson lesson_of(const std::vector<MarkedText>& texts)
     constexpr float LEAST = 0.09f;
     // More would only learn by heart what these texts say.
     constexpr int ROUNDS = 5;
-    learning::Lesson lesson({.least = LEAST, .rounds = ROUNDS});
+    constexpr int FEWEST = 5;
+    learning::Lesson lesson({.least = LEAST, .fewest = FEWEST, .rounds = ROUNDS});
     const std::vector<MarkedText> all = with_mentions(texts);
     for (std::size_t number = 0; number < all.size(); ++number) {
         const auto& [text, data, writer] = all[number];

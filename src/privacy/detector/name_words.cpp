@@ -327,6 +327,13 @@ bool has_capitals(std::string_view text)
     return count * LETTERS_OF_ONE > std::ssize(text);
 }
 
+// "os dormís", "no le adivines": a verb, in whatever form.
+bool follows_pronoun(std::string_view text, std::size_t place)
+{
+    static const Pattern pronoun(R"( \b (?i: me | te | se | nos | os | les? ) \h $ )");
+    return pronoun.occurs_in(before(text, place, 5));
+}
+
 // In such a text, whatever is a given name or no word at all may be somebody: "la lela", "mi primo nolo".
 KnownWord spoken_name(std::string_view word, const KnownWord& known)
 {
@@ -439,7 +446,7 @@ std::vector<NameWord> name_words(std::string_view text)
             if (goes_on && !known.is_name() && gap.link() != Link::AND && words.back().known.is_given_name)
                 known = rare_small_name(word);
             bool is_name = (goes_on && known.is_name()) || begins_small_name(text, span, known);
-            if (!is_name && is_spoken) {
+            if (!is_name && is_spoken && !follows_pronoun(text, span.start)) {
                 known = spoken_name(word, known);
                 is_name = known.is_given_name;
             }

@@ -4,6 +4,7 @@
 #include "privacy/detector/name_context.h"
 #include "privacy/detector/rules.h"
 #include "privacy/detector/surroundings.h"
+#include "privacy/detector/text_length.h"
 #include "privacy/detector/words.h"
 
 #include <algorithm>
@@ -15,10 +16,13 @@ namespace vellamor::privacy
 namespace
 {
 
-// All are logarithms of odds. From here on a text is stopped for somebody or something: a long one sooner,
-// for it has more places where a patient is told of among much else.
+// All are logarithms of odds. From here on a text is stopped for somebody or something.
 constexpr double STOPS = -0.3;
-constexpr double STOPS_LONG = -0.9;
+// A long one tells of a patient among much else. There a whole name, by which she can be found, stops it
+// sooner, and what may be anybody's or an institution's later: "la idea de Lucrecia", "calle Mayor, 5".
+constexpr double STOPS_LONG_WHOLE_NAME = -2.1;
+constexpr double STOPS_LONG_ONE_NAME = 0.6;
+constexpr double STOPS_LONG_DATUM = 0;
 // From here on it is offered to be hidden.
 constexpr double HIDDEN = -2;
 // What a rule has found is offered sooner, for it has the form of such a datum.
@@ -31,7 +35,7 @@ constexpr double NAMED_BESIDE_PATIENT = -8;
 constexpr std::size_t FEWEST_WORDS = 10;
 
 // "Pepa, un personaje inventado", "caso ficticio. Ana García", "la llamaremos Rosa", "Rosa (nombre
-// cambiado)". Of whom that is said once is nobody.
+// cambiado)". Of whom that is said once is nobody, and so is whoever a tale is about.
 class Invented
 {
 public:
@@ -43,7 +47,7 @@ public:
     bool is(const Span& name) const
     {
         static const Pattern called(
-            R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | llamo
+            R"( (?i) \b (?: llamar (?: é | emos | l[aoe]s? ) | llam[eé]mosl[aoe]s? | (?<! me \h ) llamo
             | (?: l[aoe] | les ) \h (?: pongo | puse | pusimos | ponemos | pondr[eé] (?: mos )? ) | con \h el \h nombre \h de
             | rebauti (?: c[eé] | zo | zamos | zad[oa] \h como ) | pongamos \h que \h se \h llama )
             \h [«"“]? (?: (?: don | doña | señora? ) \h )? $ )");
@@ -86,7 +90,7 @@ private:
         static const Pattern words(
             R"( (?i) \b (?: casos? | pacientes? | informe | historia | ficha | ejemplo ) \h
             (?: cl[ií]nic[oa] \h )? (?: (?: inventad | fictici | imaginari | simulad ) [oa] s?
-            | de \h (?: ejemplo | mentira | prueba ) ) \b )");
+            | de \h (?: ejemplo | mentira | prueba ) ) \b | \b (?: érase | había ) \h una \h vez \b )");
         return words;
     }
 
@@ -99,7 +103,8 @@ class Weighing
 {
 public:
     Weighing(const NameReader& reader, Matches& found)
-        : text(reader.text), found(found), evidence(reader, found), stops(stops_from(reader.text))
+        : text(reader.text), found(found), evidence(reader, found), length(how_long(reader.text)),
+          stops(std::lerp(STOPS, STOPS_LONG_DATUM, length))
     {
     }
 
@@ -110,15 +115,17 @@ public:
         std::vector<double> odds_of_people;
         for (std::size_t person = 0; person < evidence.everybody().size(); ++person)
             odds_of_people.push_back(evidence.judge(person));
-        const bool is_stopped =
-            std::ranges::any_of(odds_of_people, [&](double odds) { return odds > stops; });
+        std::vector<bool> stop;
+        for (std::size_t person = 0; person < odds_of_people.size(); ++person)
+            stop.push_back(odds_of_people[person] > stops_for(evidence.everybody()[person]));
+        const bool is_stopped = std::ranges::find(stop, true) != stop.end();
         std::vector<std::pair<Span, Judged>> places;
         for (std::size_t person = 0; person < evidence.everybody().size(); ++person) {
             const auto& names = evidence.everybody()[person].names;
             const auto is_any = [&](const auto& is_it) { return std::ranges::any_of(names, is_it); };
             const double odds = odds_of_people[person];
             const Judged judged{
-                .is_patient = odds > stops && !is_any([&](const Span& name) { return invented.is(name); }),
+                .is_patient = stop[person] && !is_any([&](const Span& name) { return invented.is(name); }),
                 // "Mi vecina Carmen Ortega": whatever else the text tells, as the instruction for an AI.
                 .is_somebody = odds > (is_stopped ? NAMED_BESIDE_PATIENT : NAMED) ||
                                is_any([&](const Span& name) { return follows_relative(text, name.start); })};
@@ -241,16 +248,11 @@ public:
     }
 
 private:
-    static double stops_from(std::string_view text)
+    double stops_for(const Person& person) const
     {
-        constexpr double SHORT = 700;
-        constexpr double LONG = 1500;
-        // The lines of slides say as much as paragraphs do.
-        constexpr std::ptrdiff_t MANY_LINES = 8;
-        if (std::ranges::count(text, '\n') >= MANY_LINES)
-            return STOPS_LONG;
-        const double length = (static_cast<double>(text.size()) - SHORT) / (LONG - SHORT);
-        return std::lerp(STOPS, STOPS_LONG, std::clamp(length, 0.0, 1.0));
+        const bool is_whole = std::ranges::any_of(
+            person.names, [&](const Span& name) { return text::words(name.of(text)).size() > 1; });
+        return std::lerp(STOPS, is_whole ? STOPS_LONG_WHOLE_NAME : STOPS_LONG_ONE_NAME, length);
     }
 
     struct Judged {
@@ -340,6 +342,8 @@ private:
     const std::string_view text;
     Matches& found;
     const Evidence evidence;
+    // From 0 to 1.
+    const double length;
     const double stops;
 };
 

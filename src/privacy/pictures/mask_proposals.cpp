@@ -2,6 +2,7 @@
 
 #include "domain/shown_data.h"
 #include "privacy/findings.h"
+#include "privacy/pictures/missed_rows.h"
 #include "privacy/pictures/picture_text.h"
 
 namespace vellamor::privacy
@@ -91,8 +92,10 @@ void add_places(const timeline::SeenPath& path, MaskProposal& proposal)
 
 std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& args)
 {
-    std::vector<MaskProposal> proposals;
-    for (const PrivacyFinding& finding :
+    std::vector<PrivacyFinding> findings;
+    std::vector<MaskProposal> beginnings;
+    std::vector<timeline::SeenPath> paths;
+    for (PrivacyFinding& finding :
          list_findings(database, {args.subject_type, args.subject_id, /*only_pending*/ true})) {
         const auto* const place = std::get_if<FrameLocation>(&finding.location);
         if (!place)
@@ -113,13 +116,23 @@ std::vector<MaskProposal> mask_proposals(Queries& database, const SubjectArgs& a
             proposal.frame_width = frame->frame_width;
             proposal.frame_height = frame->frame_height;
         }
-        const auto track = whole_track(database, finding, *place);
-        for (const timeline::SeenPath& path : in_recording(
-                 database, finding, {place->track_id, {track.front().at_ns, track.back().at_ns}, track})) {
-            proposals.push_back(proposal);
+        beginnings.push_back(std::move(proposal));
+        auto track = whole_track(database, finding, *place);
+        const TimeRange time = {track.front().at_ns, track.back().at_ns};
+        paths.push_back({place->track_id, time, std::move(track)});
+        findings.push_back(std::move(finding));
+    }
+    std::vector<MaskProposal> proposals;
+    const auto add = [&](std::size_t number, const timeline::SeenPath& seen) {
+        for (const timeline::SeenPath& path : in_recording(database, findings[number], seen)) {
+            proposals.push_back(beginnings[number]);
             add_places(path, proposals.back());
         }
-    }
+    };
+    for (std::size_t number = 0; number < paths.size(); ++number)
+        add(number, paths[number]);
+    for (const auto& [beside, path] : missed_rows(paths))
+        add(beside, path);
     return proposals;
 }
 

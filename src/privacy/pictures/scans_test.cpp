@@ -160,6 +160,10 @@ TEST_F(Scans, ReadPicturesThatLieAskewOrAreFaint)
     for (const std::string& filter :
          {paper + ",rotate=12*PI/180:ow=1100:oh=900:c=0x8a6a4c", paper + ",transpose=1",
           paper + ",transpose=2,rotate=-8*PI/180:ow=900:oh=1100:c=0x8a6a4c", paper + ",hflip,vflip",
+          // Beside other text
+          paper + ",rotate=-14*PI/180:ow=1100:oh=900:c=0x8a6a4c[photo];color=0x8a6a4c:s=2300x1500:r=1:d=1," +
+              letters + "x=100:y=200:text='Taller de cocina sin sal'," + letters +
+              "x=100:y=260:text='Jueves a las seis en el salón de actos'[rest];[rest][photo]overlay=1150:300",
           std::string(
               "color=white:s=1080x600:r=1:d=1,drawtext=font='DejaVu Sans':fontsize=15:fontcolor=0xaaaaaa:"
               "x=60:y=500:text='DNI 12345678Z'")}) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <map>
 #include <numbers>
-#include <vector>
 
 namespace vellamor::privacy
 {
@@ -157,6 +157,68 @@ Slant slant_of(const GreyPicture& picture)
     if (degrees >= 45)
         degrees -= 90;
     return {degrees, straight > 0 ? found / straight : 1};
+}
+
+std::vector<NormRect> parts_askew(const GreyPicture& picture)
+{
+    constexpr int PART = TILE / 2;
+    constexpr std::size_t FEWEST_DOTS = 300;
+    constexpr double STRAIGHT = 4;
+    // Of each, how much clearer its lines are that way. Beside one that is sure, less is enough.
+    constexpr double SURE = 2;
+    constexpr double ENOUGH = 1.2;
+    constexpr double ALIKE = 5;
+
+    const GreyPicture small = shrunk(picture);
+    std::map<std::pair<int, int>, std::vector<Dot>> parts;
+    for (const Dot& dot : ink_of(small))
+        parts[{dot.tile % TILES * 2 + (dot.x >= PART), dot.tile / TILES * 2 + (dot.y >= PART)}].push_back(
+            dot);
+
+    struct Part {
+        std::pair<int, int> place;
+        double degrees = 0;
+        double clearness = 0;
+    };
+
+    std::vector<Part> askew;
+    for (const auto& [place, dots] : parts) {
+        if (dots.size() < FEWEST_DOTS)
+            continue;
+        const double degrees = clearest(dots, -45, 134, 2);
+        const double more =
+            clearness(dots, degrees) / std::max({clearness(dots, 0), clearness(dots, 90), 1e-9});
+        if (std::abs(degrees) >= STRAIGHT && std::abs(degrees - 90) >= STRAIGHT && more >= ENOUGH)
+            askew.push_back({place, degrees, more});
+    }
+    std::vector<NormRect> found;
+    while (!askew.empty()) {
+        const auto surest = std::ranges::max_element(askew, {}, &Part::clearness);
+        if (surest->clearness < SURE)
+            break;
+        std::vector<Part> paper = {*surest};
+        askew.erase(surest);
+        for (std::size_t next = 0; next < paper.size(); ++next)
+            std::erase_if(askew, [&, part = paper[next]](const Part& other) {
+                const bool belongs = std::abs(other.place.first - part.place.first) <= 1 &&
+                                     std::abs(other.place.second - part.place.second) <= 1 &&
+                                     std::abs(other.degrees - part.degrees) <= ALIKE;
+                if (belongs)
+                    paper.push_back(other);
+                return belongs;
+            });
+        const auto [left, right] =
+            std::ranges::minmax(paper, {}, [](const Part& part) { return part.place.first; });
+        const auto [top, bottom] =
+            std::ranges::minmax(paper, {}, [](const Part& part) { return part.place.second; });
+        // It reaches a little into the parts beside it.
+        const auto at = [&](double part, int length) { return std::clamp(part * PART / length, 0.0, 1.0); };
+        const double x = at(left.place.first - 0.5, small.width);
+        const double y = at(top.place.second - 0.5, small.height);
+        found.push_back({x, y, at(right.place.first + 1.5, small.width) - x,
+                         at(bottom.place.second + 1.5, small.height) - y});
+    }
+    return found;
 }
 
 GreyPicture straightened(const GreyPicture& picture, double degrees)

@@ -3,6 +3,8 @@
 #include "core/grey_picture.h"
 #include "domain/records/frame.h"
 
+#include <vector>
+
 namespace vellamor::privacy
 {
 
@@ -18,6 +20,9 @@ struct Slant {
 };
 
 Slant slant_of(const GreyPicture& picture);
+
+// Where lines lie askew in a picture that as a whole lies straight: a photographed paper beside other text.
+std::vector<NormRect> parts_askew(const GreyPicture& picture);
 
 // The whole of it, turned back by so much around its middle, on white.
 GreyPicture straightened(const GreyPicture& picture, double degrees);

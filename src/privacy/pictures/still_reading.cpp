@@ -34,6 +34,44 @@ Words words_of(const PictureText& text)
     return words;
 }
 
+GreyPicture part_of(const GreyPicture& picture, int left, int top, int width, int height)
+{
+    GreyPicture part = {width, height, {}};
+    part.pixels.reserve(static_cast<std::size_t>(width) * height);
+    for (int y = top; y < top + height; ++y)
+        part.pixels.append(picture.pixels, static_cast<std::size_t>(y) * picture.width + left, width);
+    return part;
+}
+
+// A small paper that lies askew beside other text, of which the reading of the whole gives only that.
+std::vector<PictureText> read_papers(PictureReader& reader, const GreyPicture& picture,
+                                     const std::stop_token& stop)
+{
+    std::vector<PictureText> read;
+    if (slant_of(picture).matters())
+        return read;
+    for (const NormRect& place : parts_askew(picture)) {
+        const int left = static_cast<int>(place.x * picture.width);
+        const int top = static_cast<int>(place.y * picture.height);
+        const int width = std::min(static_cast<int>(place.w * picture.width) + 1, picture.width - left);
+        const int height = std::min(static_cast<int>(place.h * picture.height) + 1, picture.height - top);
+        PictureText text =
+            reader.read_text(part_of(picture, left, top, width, height), stop, Haste::SOMEBODY_WAITS).get();
+        if (!words_of(text).are_right())
+            continue;
+        text.aspect = static_cast<double>(picture.width) / picture.height;
+        const auto lay = [&](NormRect& rect) {
+            rect = {place.x + rect.x * width / picture.width, place.y + rect.y * height / picture.height,
+                    rect.w * width / picture.width, rect.h * height / picture.height};
+        };
+        for (PictureText::Word& word : text.words)
+            lay(word.rect);
+        std::ranges::for_each(text.labels, lay);
+        read.push_back(std::move(text));
+    }
+    return read;
+}
+
 }
 
 StillReading read_still(PictureReader& reader, const GreyPicture& picture, const std::stop_token& stop)
@@ -56,6 +94,7 @@ StillReading read_still(PictureReader& reader, const GreyPicture& picture, const
     read.texts.push_back(end(std::move(usual), 0));
     read.texts.push_back(end(std::move(faint), 0));
     read.texts.push_back(end(std::move(own), 0));
+    std::ranges::move(read_papers(reader, picture, stop), std::back_inserter(read.texts));
     if (words_of(read.texts[0]).are_right() || words_of(read.texts[1]).are_right())
         return read;
 

@@ -3653,8 +3653,8 @@ export type PreflightSummary = {
 
 export type PreparedQuestions = {
     questions: HardQuestion[];
+    claims: number;
     asked_claims: number;
-    other_claims: number;
 };
 
 export type PreviewArgs = {

@@ -33,16 +33,16 @@ test("a job's failure is told until the same went well, or is tried again", () =
     expect(shellStore.getState().unseenFailures).toEqual([]);
 });
 
-test("what was begun is told as running until it ends, and not if it has ended before the answer", () => {
+test("what was asked for is told until it ends, and not if it has ended before the answer", () => {
     useNotices.setState({ items: [] });
     const told = () => useNotices.getState().items.map(({ title }) => title);
-    tellStart(job("film", "QUEUED", 1), "Exportación en marcha", "");
-    expect(told()).toEqual(["Exportación en marcha"]);
+    tellStart(job("film", "QUEUED", 1), "Exportación pedida", "");
+    expect(told()).toEqual(["Exportación pedida"]);
     learnJobs([job("film", "FAILED", 1)]);
     expect(told()).toEqual(["film: no se ha podido terminar"]);
 
     learnJobs([job("quick", "SUCCEEDED", 2)]);
-    tellStart(job("quick", "QUEUED", 2), "Exportación en marcha", "");
-    expect(told()).not.toContain("Exportación en marcha");
+    tellStart(job("quick", "QUEUED", 2), "Exportación pedida", "");
+    expect(told()).not.toContain("Exportación pedida");
     expect(shellStore.getState().jobs.quick.state).toBe("SUCCEEDED");
 });

@@ -103,7 +103,7 @@ export function learnStart(job: Job) {
     if (!known || known.attempt < job.attempt) learnJobs([job]);
 }
 
-// Says that it has begun, which is no longer said once it has ended.
+// Says that it was asked for, which is no longer said once it has ended. It may still wait for others.
 export function tellStart(job: Job, title: string, body: string) {
     learnStart(job);
     if (isActive(shellStore.getState().jobs[job.id])) toldStarts.set(job.id, notify.info(title, body));

@@ -1,4 +1,4 @@
-import type { AppEvent, IncidentRecorded } from "../api/contracts";
+import type { AppEvent, IncidentKind, IncidentRecorded } from "../api/contracts";
 import { RpcError, rpc } from "../api/rpc";
 import { dismissNotice, notify } from "./notify";
 
@@ -6,7 +6,7 @@ type Take = { id: string; title: string };
 
 // The notices that are shown, by the take that they tell of.
 const shown = new Map<string, number[]>();
-const toldIncidents = new Map<string, number>();
+const toldIncidents = new Map<string, { notice: number; at: number }>();
 
 // Names the take, since the user may have gone on to the next one.
 export function warnOfTake({ id, title }: Take, message: string, body?: string) {
@@ -15,24 +15,30 @@ export function warnOfTake({ id, title }: Take, message: string, body?: string) 
     return notice;
 }
 
-function forget(id: string) {
+// Once something newer is said of the whole take.
+export function forgetWarnings(id: string) {
     for (const notice of shown.get(id) ?? []) dismissNotice(notice);
     shown.delete(id);
 }
 
+// They say with what is recorded now, which is true of the last one alone.
+const changes: IncidentKind[] = ["DEVICE_CHANGED", "DISPLAY_CHANGED"];
+
 // What becomes of it later takes the place of what was told first.
 async function tellIncident({ session_id: id, incident }: IncidentRecorded) {
     const { session } = await rpc("capture.status", { session_id: id });
-    const name = `${id} ${incident.wallclock} ${incident.message}`;
+    const { kind, track_id: track, at_ns: at, wallclock, message, outcome } = incident;
+    const name = changes.includes(kind) ? `${id} ${track} ${kind}` : `${id} ${wallclock} ${message}`;
     const before = toldIncidents.get(name);
-    if (before !== undefined) dismissNotice(before);
+    if (before && before.at > at) return;
+    if (before) dismissNotice(before.notice);
     const take = { id, title: session?.title ?? "" };
-    toldIncidents.set(name, warnOfTake(take, incident.message, incident.outcome));
+    toldIncidents.set(name, { notice: warnOfTake(take, message, outcome), at });
 }
 
 async function forgetIfGone(id: string) {
     await rpc("store.session", { id }).catch((failure) => {
-        if (failure instanceof RpcError && failure.isGone) forget(id);
+        if (failure instanceof RpcError && failure.isGone) forgetWarnings(id);
     });
 }
 
@@ -42,5 +48,5 @@ export function followTakes({ type, payload }: AppEvent) {
     else if (type === "ENTITY_CHANGED" && payload.entity === "session" && shown.has(payload.id))
         void forgetIfGone(payload.id);
     else if (type === "RECORDING_STATE_CHANGED" && payload.state === "RECORDING")
-        for (const id of shown.keys()) if (id !== payload.session_id) forget(id);
+        for (const id of shown.keys()) if (id !== payload.session_id) forgetWarnings(id);
 }

@@ -26,7 +26,7 @@ export const studioStates: Record<SessionState, string> = {
     PAUSED: "En pausa",
     FINALIZING: "Cerrando y comprobando la sesión…",
     RECOVERABLE: "Interrumpida: se puede recuperar",
-    READY_TO_EDIT: "Lista para montar",
+    READY_TO_EDIT: "Cerrada",
     FAILED: "Sin nada que montar",
 };
 

@@ -65,7 +65,8 @@ std::vector<MarkedSentence> read_marked_texts(const std::filesystem::path& path)
 learning::Lesson lesson_of(const std::vector<MarkedSentence>& sentences,
                            const std::function<bool(const std::string&)>& is_unknown)
 {
-    learning::Lesson lesson;
+    // A sentence has few clues. Even those that only two share help, as cross-validation shows.
+    learning::Lesson lesson({.fewest = 2});
     const auto add = [&](Question question, bool answer, std::string_view sentence) {
         lesson.begin_example(static_cast<char>(question), answer);
         for_each_clue(sentence, [&](const learning::Clue& clue) { lesson.add(clue); });

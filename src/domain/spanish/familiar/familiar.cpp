@@ -4,6 +4,7 @@
 #include "core/word_lists.h"
 #include "domain/spanish/claims/drugs.h"
 #include "domain/spanish/prose.h"
+#include "domain/spanish/word_forms.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -26,21 +27,21 @@ constexpr std::string_view ENDINGS[] = {
     "paresia", "plasia", "trofia", "lepsia", "filaxia", "noma", "mioma", "linfoma", "sarcoma", "hematoma",
     "neumotorax", "sistole",
     // What is done about them
-    "ectomia", "stomia", "plastia", "scopia", "scopico", "cardiograma", "cefalograma", "hemograma", "metria",
-    "lisis", "laxis",
+    "ectomia", "stomia", "plastia", "scopia", "scopico", "cardiograma", "cefalograma", "hemograma",
+    "rometria", "sitometria", "diometria", "lisis", "laxis",
     // What is in a body and in a box
     "globina", "atinina", "ritina", "aminasa", "lipasa", "milasa", "fosfatasa", "ocito", "glicerido",
     "lipido", "coagulante", "agregante", "histaminico", "biotico", "psicotico", "convulsivo", "convulsivante",
     "hipertensivo", "emetico", "piretico", "algesico", "fungico", "trexato", "tiroxina", "oxicam", "nidazol",
     "mazol", "bendazol", "azina", "apina", "tidina", "lidona", "lactona", "semida"};
 constexpr std::string_view BEGINNINGS[] = {
-    "aleatoriz", "angio",    "anticoag", "antiem",  "antihip", "antihis", "arterios", "ateros",
-    "broncod",   "broncoes", "cardio",   "cohorte", "comorb",  "dermato", "diastol",  "endocar",
-    "endomet",   "epitel",   "etiolog",  "farmaco", "fibrin",  "fisiop",  "gastro",   "glucem",
-    "glicem",    "hemat",    "hemod",    "hepato",  "hiper",   "hipo",    "iatro",    "idiopat",
-    "inmuno",    "intersti", "isquem",   "leuco",   "linfo",   "lipidem", "lipoprot", "metaanal",
-    "miocard",   "nefro",    "neuro",    "nosoc",   "osteo",   "patolog", "polifarm", "polimed",
-    "prevalenc", "septic",   "sistolic", "subcut",  "trombo",  "vasocon", "vasodil"};
+    "aleatoriz", "angio",    "anticoag", "antiem",   "antihip", "antihis",  "arterios", "ateros",   "broncod",
+    "broncoes",  "cardio",   "cohorte",  "comorb",   "dermato", "diastol",  "endocar",  "endomet",  "epitel",
+    "etiolog",   "farmaco",  "fibrin",   "fisiop",   "gastro",  "glucem",   "glicem",   "hemat",    "hemod",
+    "hepato",    "hiper",    "hipo",     "iatro",    "idiopat", "inmuno",   "intersti", "isquem",   "leuco",
+    "linfo",     "lipidem",  "lipoprot", "metaanal", "miocard", "nefro",    "neuro",    "nosoc",    "osteo",
+    "patolog",   "polifarm", "polimed",  "prevalen", "liposol", "hidrosol", "septic",   "sistolic", "subcut",
+    "trombo",    "vasocon",  "vasodil"};
 
 // "Cardiólogo" and "neurología" say what they are by their ends, and are on every door of a hospital.
 bool is_profession(std::string_view word)
@@ -48,20 +49,6 @@ bool is_profession(std::string_view word)
     constexpr std::string_view ENDS[] = {"ologo", "ologa", "iatra", "cirujano", "cirujana"};
     return std::ranges::any_of(ENDS, [&](std::string_view end) { return word.ends_with(end); }) ||
            (word.ends_with("ologia") && !word.starts_with("patolog") && !word.starts_with("etiolog"));
-}
-
-// The word itself, and what it may be the plural of: "crisis" is both.
-std::vector<std::string> singulars(const std::string& word)
-{
-    std::vector<std::string> forms = {word};
-    const auto add = [&](std::string_view ending, std::string_view instead) {
-        if (word.ends_with(ending))
-            forms.push_back(word.substr(0, word.size() - ending.size()).append(instead));
-    };
-    add("s", "");
-    add("es", "");
-    add("ces", "z");
-    return forms;
 }
 
 std::string masculine(std::string word)
@@ -86,7 +73,7 @@ bool has_scientific_form(const std::string& folded)
                    return word.size() > SHORTEST && word.starts_with(beginning);
                });
     };
-    const auto forms = singulars(folded);
+    const auto forms = word_forms::singulars(folded);
     return std::ranges::none_of(forms, is_profession) &&
            (std::ranges::any_of(forms, is_one) ||
             (folded.size() >= SHORTEST_DRUG && !claims::drugs_in(folded).empty()));
@@ -98,7 +85,7 @@ bool is_in_lists(const std::string& form)
         std::unordered_set<std::string> words;
         for (const WordListFile& file : word_list_files())
             for (const std::string_view word : text::split_white_space(file.words))
-                for (std::string& singular : singulars(prose::lower_plain_vowels(word)))
+                for (std::string& singular : word_forms::singulars(prose::lower_plain_vowels(word)))
                     words.insert(masculine(std::move(singular)));
         return words;
     }();
@@ -120,7 +107,7 @@ bool is_acronym(std::string_view word)
 
 bool is_familiar(std::string_view word)
 {
-    return std::ranges::any_of(singulars(prose::lower_plain_vowels(word)),
+    return std::ranges::any_of(word_forms::singulars(prose::lower_plain_vowels(word)),
                                [](const std::string& form) { return is_in_lists(masculine(form)); });
 }
 

@@ -23,6 +23,8 @@ std::vector<TouchedSegment> touched_segments(const std::vector<TranscriptSegment
 struct ShownClip {
     ShownClip(const std::vector<TranscriptSegment>& talk, const TimeRange& range,
               const std::vector<TimeRange>& removed);
+    // What is touched points into the sentences, so that no copy can be made.
+    ShownClip(const ShownClip&) = delete;
 
     // With those around it. They end where the clip or a cut does, if the speaker pauses there.
     const std::vector<TranscriptSegment> sentences;

@@ -20,12 +20,17 @@ export function useClaims(scope: ClaimScope) {
     };
 }
 
+// Whether nobody knows what is said in its recording. Undefined until that is known.
+export function useIsUnheard(piece: string | null) {
+    return useMethod("evidence.is_unheard", piece === null ? null : { piece_id: piece }, {
+        changes: ["piece", "session", "transcript"],
+    }).data;
+}
+
 // What nobody could search, as a sentence names it.
 export function useUnsearched(piece: string | null) {
-    const isUnheard = useMethod("evidence.is_unheard", piece === null ? null : { piece_id: piece }, {
-        changes: ["piece", "session", "transcript"],
-    });
-    return piece === null || isUnheard.data === false ? [] : ["lo que se oye en la grabación"];
+    const isUnheard = useIsUnheard(piece);
+    return piece === null || isUnheard === false ? [] : ["lo que se oye en la grabación"];
 }
 
 // A person has confirmed it, and nothing has changed since.

@@ -31,7 +31,9 @@ export function useRetractionNotices(onShow: () => void) {
             {
                 tone: "block",
                 title: alert.title,
-                body: titles ? `La citan: ${titles}.` : "Ninguna pieza la cita.",
+                body: titles
+                    ? `La citan: ${titles}.`
+                    : "Ninguna pieza la cita. Puede que lo haga algún guion.",
                 action: { label: "Ver la alerta", run: onShow },
             },
             { changes: ["guardian_alert", "guardian_watch"], isTrue: () => isOpen(id) },

@@ -31,15 +31,15 @@ export async function downloadModel(id: string) {
 export function DownloadState({ model, download }: { model: Model; download: Job | undefined }) {
     const cancel = useAction((id: string) => rpc("jobs.cancel", { id }));
     if (download && isActive(download)) {
-        const isRunning = download.state === "RUNNING";
+        const { state, progress, step } = download;
+        const isRunning = state === "RUNNING";
         return (
             <div className="vm-row models-download">
-                <Progress
-                    label={`Descarga de ${model.label}`}
-                    value={isRunning ? download.progress : undefined}
-                />
+                <Progress label={`Descarga de ${model.label}`} value={isRunning ? progress : undefined} />
                 <span className="mono">
-                    {isRunning ? `Descargando… ${Math.round((download.progress ?? 0) * 100)} %` : "En cola…"}
+                    {isRunning
+                        ? `${step || "Descargando"}… ${Math.round((progress ?? 0) * 100)} %`
+                        : "En cola…"}
                 </span>
                 <Button size="sm" busy={cancel.busy} onClick={() => cancel.run(download.id)}>
                     Cancelar descarga

@@ -126,7 +126,7 @@ function Outcome({ review }: { review: ExportPrivacyReview }) {
                 role="status"
                 title={`Nada por decidir, pero ${count(revealing.length, "vídeo exportado puede", "vídeos exportados pueden")} enseñar datos personales`}
                 body={`${revealing.map(({ file }) => `«${fileName(file)}»`).join(", ")}. Lo que tapas o cortas en el montaje no cambia los vídeos ya hechos.`}
-                recovery="No los difundas: exporta la pieza de nuevo."
+                recovery={`No ${revealing.length === 1 ? "lo" : "los"} difundas: usa un vídeo exportado después.`}
             />
         );
     if (unread.length > 0) return null;

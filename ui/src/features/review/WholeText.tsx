@@ -8,9 +8,11 @@ import { Button } from "../../kit/Button";
 import { formatDuration } from "../../kit/format";
 import { Loaded } from "../../kit/Loaded";
 import { oneStop } from "../../kit/listStops";
+import { Notice } from "../../kit/Notice";
 import { Section } from "../../kit/Section";
 import { VirtualList } from "../../kit/VirtualList";
 import { addresses } from "../../labels/addresses";
+import { useIsUnheard } from "../claims/claims";
 import { useCompanionText, useWholeText } from "./useWholeText";
 import "./whole-text.css";
 
@@ -131,10 +133,19 @@ function Unnamed({ piece, sources }: { piece: string; sources: UnnamedSource[] }
 export function WholeText({ piece, isFilm }: { piece: string; isFilm: boolean }) {
     const found = useWholeText(piece);
     const companion = useCompanionText(isFilm ? piece : null);
+    const isUnheard = useIsUnheard(piece);
     return (
         <Loaded from={found} label="Reuniendo el texto…">
             {({ lines, unnamed_sources: unnamed, gone }) => (
                 <div className="vm-stack whole-text">
+                    {isUnheard && (
+                        <Notice
+                            tone="warn"
+                            role="status"
+                            title="Aquí no está lo que se oye"
+                            body="La grabación no está transcrita. Transcríbela en Montaje, o escúchala entera antes de firmar."
+                        />
+                    )}
                     {(gone.length > 0 ||
                         lines.some(({ sentences }) => sentences.some((one) => one.is_new))) && (
                         <p className="muted">

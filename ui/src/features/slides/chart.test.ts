@@ -103,6 +103,20 @@ test("bars say their values, or the slide that they don't", () => {
     expect(many.kinds).toEqual(["NO_VALUES"]);
 });
 
+test.each(["BAR", "HORIZONTAL_BAR"] as const)("a %s among much larger ones is seen", (chart) => {
+    const { prims } = draw({
+        chart,
+        categories: ["Muchas", "Pocas", "Menos"],
+        series: [{ name: "", values: [1_250_000, 12, -12] }],
+    });
+    const bars = prims.filter((prim) => prim.t === "rect");
+    expect(bars).toHaveLength(3);
+    const [, few, fewer] = bars.map(({ x, y, w, h }) => (chart === "BAR" ? [y, h] : [x, w]));
+    for (const [, length] of [few, fewer]) expect(length).toBeGreaterThan(3);
+    // Each on its own side of the axis.
+    expect(few[0] !== fewer[0] && Math.abs(few[0] - fewer[0])).toBeCloseTo(few[1]);
+});
+
 test.each([
     ["#1F6F78", "#5C6670", "#1B1F23", "#FFFFFF"],
     ["#C0392B", "#27AE60", "#222222", "#FFFFFF"],

@@ -296,9 +296,9 @@ function drawUpright(place: Place, layout: Layout) {
         const width = (0.7 * band) / series.length;
         for (const [at, value] of values.entries()) {
             if (value === null) continue;
-            const [top, foot] = [heightOf(Math.max(0, value)), heightOf(Math.min(0, value))];
+            const { start: y, length: h } = lengthways(value, heightOf(0), heightOf(value), value < 0);
             const x = plot.x + band * (at + 0.15) + width * index;
-            bars.push({ x, y: top, w: 0.92 * width, h: Math.max(1, foot - top), value, fill: stroke });
+            bars.push({ x, y, w: 0.92 * width, h, value, fill: stroke });
         }
     }
     const values = isLabelled(chart) ? valuesOf(bars, place, label) : [];
@@ -308,6 +308,15 @@ function drawUpright(place: Place, layout: Layout) {
 }
 
 type Bar = Rect & { value: number; fill: string };
+
+// Of a bar that isn't zero, so much is seen beside the line of its axis, however small it is among the others.
+const SEEN = 5;
+
+// Where a bar begins, and how long it is. Its end lies after its zero, or before it.
+function lengthways(value: number, zero: number, end: number, isAfter: boolean) {
+    const length = value === 0 ? 1 : Math.max(SEEN, Math.abs(end - zero));
+    return { start: isAfter ? zero : zero - length, length };
+}
 
 const SMALLER = [1, 0.85, 0.7];
 
@@ -379,14 +388,13 @@ function drawLyingBars(place: Place, { chart, names, plot, share, palette, color
         for (const [index, { values }] of chart.series.entries()) {
             const value = values[at];
             if (value === null || value === undefined) continue;
-            const [from, to] = [Math.min(0, value), Math.max(0, value)].map(
-                (end) => plot.x + share(end) * plot.w,
-            );
+            const [zero, end] = [0, value].map((place) => plot.x + share(place) * plot.w);
+            const { start, length } = lengthways(value, zero, end, value > 0);
             pen.draw({
                 t: "rect",
-                x: from,
+                x: start,
                 y: top + thickness * index,
-                w: Math.max(1, to - from),
+                w: length,
                 h: 0.92 * thickness,
                 fill: palette[index],
             });

@@ -55,7 +55,7 @@ export function Diagnostics() {
                 </div>
             ) : (
                 <p className="ajustes-note">
-                    Vellamor no envía nada por su cuenta. Genera el informe, léelo y compártelo tú por donde
+                    Vellamor no envía este informe a nadie. Genéralo, léelo y compártelo tú por donde
                     prefieras.
                 </p>
             )}

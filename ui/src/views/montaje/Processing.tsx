@@ -97,7 +97,7 @@ export function ProcessingPanel({ processing }: { processing: ProcessingState })
             title="Procesado"
             description={
                 isNew
-                    ? "Prepara la grabación para montarla. Puedes seguir trabajando mientras."
+                    ? "La toma está guardada, pero sus originales pesan demasiado para verlos aquí. Procésala, y la verás en cuanto estén sus copias ligeras. Puedes seguir trabajando mientras."
                     : "Lo que esté listo se puede usar ya. Mientras tanto puedes trabajar en otra cosa."
             }
         >

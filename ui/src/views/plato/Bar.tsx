@@ -29,6 +29,11 @@ function Recording({ session }: { session: Session }) {
     );
 }
 
+function Ready({ session }: { session: Session }) {
+    const lacks = useMeters(session)?.track_health.some(({ health }) => health === "LOST");
+    return <span role="status">{lacks ? "Falta un dispositivo" : studioStates.READY}</span>;
+}
+
 export function BarState({ session, preparation }: StateProps) {
     const { state, isLive } = session;
     return (
@@ -47,6 +52,8 @@ export function BarState({ session, preparation }: StateProps) {
             {state === "PAUSED" && <Badge tone="warn">PAUSA</Badge>}
             {state === "RECORDING" ? (
                 <Recording session={session} />
+            ) : state === "READY" && !preparation.prepare.busy ? (
+                <Ready session={session} />
             ) : (
                 <span role="status">{studioStates[preparation.prepare.busy ? "PREFLIGHT" : state]}</span>
             )}

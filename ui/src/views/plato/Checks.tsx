@@ -2,6 +2,8 @@ import type { CheckOutcome, PreflightCheck } from "../../api/contracts";
 import { Icon } from "../../kit/Icon";
 import type { IconName } from "../../kit/icons";
 import { Notice } from "../../kit/Notice";
+import { useIsMuted } from "./useMeters";
+import type { Session } from "./useSession";
 
 // The gravest first.
 const outcomes: Record<CheckOutcome, { rank: number; icon: IconName; label: string }> = {
@@ -15,12 +17,21 @@ type Props = {
     checks: PreflightCheck[];
     // Something else is chosen now, of which nobody knows yet whether it works.
     areOld: boolean;
+    session: Session;
 };
 
+// Of what the microphone gave then, only what is still true.
+function stillTrue(checks: PreflightCheck[], isMuted: boolean | null) {
+    const wasMuted = checks.some(({ id }) => id === "silence");
+    if (isMuted === null || isMuted === wasMuted) return checks;
+    return checks.filter(({ id }) => id !== "silence" && id !== "devices");
+}
+
 // What the preparation found.
-export function Checks({ checks, areOld }: Props) {
-    if (checks.length === 0) return null;
-    const sorted = checks.toSorted((a, b) => outcomes[a.outcome].rank - outcomes[b.outcome].rank);
+export function Checks({ checks, areOld, session }: Props) {
+    const held = stillTrue(checks, useIsMuted(session));
+    if (held.length === 0) return null;
+    const sorted = held.toSorted((a, b) => outcomes[a.outcome].rank - outcomes[b.outcome].rank);
     return (
         <>
             {sorted[0].outcome === "ERROR" && (

@@ -12,11 +12,20 @@ import { Notice } from "../../kit/Notice";
 import { NumberField } from "../../kit/NumberField";
 import { Switch } from "../../kit/Toggle";
 import { FieldsOf } from "../../kit/unread";
-import { FREE_ROOM, LEAST_FREE_MIB, modeKey, modeLabel, REGION, type RecordingForm } from "./recordingForm";
+import {
+    type DeviceField,
+    FREE_ROOM,
+    LEAST_FREE_MIB,
+    modeKey,
+    modeLabel,
+    REGION,
+    type RecordingForm,
+} from "./recordingForm";
 
 type Props = {
     devices: CaptureDevice[];
     form: RecordingForm;
+    unplugged: DeviceField[];
     disabled: boolean;
     isSearching: boolean;
     onChange: (part: Partial<RecordingForm>) => void;
@@ -51,6 +60,30 @@ function SharedByDesktop({ deviceId, disabled }: { deviceId: string; disabled: b
                     {`Elegir otra ${what}`}
                 </Button>
             }
+        />
+    );
+}
+
+const missing: Record<DeviceField, { title: string; without: string }> = {
+    cameraId: { title: "La cámara que usabas no está conectada", without: "sin cámara" },
+    micId: { title: "El micrófono que usabas no está conectado", without: "sin micrófono" },
+    systemAudioId: {
+        title: "La salida de sonido que grababas no está conectada",
+        without: "sin el audio del sistema",
+    },
+};
+
+// What the user recorded with before, and what happens if he leaves it at that.
+function Unplugged({ field, form, devices, unplugged }: Props & { field: DeviceField }) {
+    if (!unplugged.includes(field)) return null;
+    const { title, without } = missing[field];
+    const other = devices.find(({ id }) => id === form[field]);
+    return (
+        <Notice
+            tone="warn"
+            role="status"
+            title={title}
+            body={`Conecta el dispositivo y pulsa «Volver a buscar». Si no, se grabará ${other ? `con «${other.label}»` : without}.`}
         />
     );
 }
@@ -182,6 +215,7 @@ export function Devices(props: Props) {
                 options={options("Sin cámara", "CAMERA")}
                 onChange={({ target }) => onChange({ cameraId: target.value, cameraMode: "" })}
             />
+            <Unplugged {...props} field="cameraId" />
             {modes.length > 1 && (
                 <Select
                     label="Resolución y fotogramas"
@@ -203,6 +237,7 @@ export function Devices(props: Props) {
                 options={options("Sin micrófono", "MICROPHONE")}
                 onChange={({ target }) => onChange({ micId: target.value })}
             />
+            <Unplugged {...props} field="micId" />
             <Screen {...props} />
             {of("AUDIO_OUTPUT").length > 0 && (
                 <Select
@@ -213,6 +248,7 @@ export function Devices(props: Props) {
                     onChange={({ target }) => onChange({ systemAudioId: target.value })}
                 />
             )}
+            <Unplugged {...props} field="systemAudioId" />
             {chosen.some((id) => id.startsWith("synthetic:")) && (
                 <Notice
                     tone="warn"

@@ -34,6 +34,9 @@ export function Meters({ session }: { session: Session }) {
     const { audio_peak_db: peak, audio_rms_db: level, video_fps: fps, frames_dropped: dropped } = meters;
     const free = meters.disk_free_bytes;
     const hasSound = meters.track_health.some(({ kind }) => kind === "MICROPHONE" || kind === "SYSTEM_AUDIO");
+    // While nothing comes, nothing is counted as lost, and neither is what an interruption took.
+    const isWhole =
+        session.session?.incidents.length === 0 && meters.track_health.every(({ health }) => health === "OK");
     const camera = session.previews.find(({ kind }) => kind === "CAMERA");
     return (
         <div className="plato-meters">
@@ -49,10 +52,10 @@ export function Meters({ session }: { session: Session }) {
                 {camera && <Light stream={camera.stream_id} />}
                 {fps !== null && (
                     <li data-warn={dropped > 0 || undefined}>
-                        {Math.round(fps)} fps ·{" "}
+                        {Math.round(fps)} fps
                         {dropped > 0
-                            ? count(dropped, "fotograma perdido", "fotogramas perdidos")
-                            : "sin fotogramas perdidos"}
+                            ? ` · ${count(dropped, "fotograma perdido", "fotogramas perdidos")}`
+                            : isWhole && " · sin fotogramas perdidos"}
                     </li>
                 )}
                 <li>

@@ -1,11 +1,11 @@
 import type { RecordingSession, Track } from "../../api/contracts";
-import { useMethod } from "../../hooks/useMethod";
 import { Checked } from "../../kit/Checked";
 import { count, formatDuration, formatSize } from "../../kit/format";
 import { Notice } from "../../kit/Notice";
 import { Terms } from "../../kit/Terms";
 import { trackKinds } from "../../labels/recording";
 import { IncidentList } from "./Incidents";
+import { useMissingFiles } from "./useMissingFiles";
 
 function describe({ kind, segments, width, height }: Track) {
     if (kind === "CLICKS") return segments.length ? "registro de clics" : "sin clics";
@@ -16,13 +16,7 @@ function describe({ kind, segments, width, height }: Track) {
 // What a finished recording consists of.
 export function Result({ session }: { session: RecordingSession }) {
     const { tracks, markers, pauses, incidents } = session;
-    // A disk may be taken out, or a folder emptied, at any moment after that.
-    const { data: now, isLoading } = useMethod(
-        "media.session_overview",
-        { session_id: session.id },
-        { changes: ["session", "project"] },
-    );
-    const missing = now?.missing_files;
+    const { missing, isLoading } = useMissingFiles(session.id);
     const size = tracks
         .flatMap(({ segments }) => segments)
         .reduce((sum, segment) => sum + segment.size_bytes, 0);

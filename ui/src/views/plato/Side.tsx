@@ -45,7 +45,7 @@ type Props = {
 export function Side({
     tab,
     onTab,
-    session: { session, state },
+    session: shown,
     preparation,
     canPrepare,
     recording,
@@ -54,6 +54,7 @@ export function Side({
     onSettings,
     commands,
 }: Props) {
+    const { session, state } = shown;
     const incidents = session?.incidents ?? [];
     const tabs: { value: Tab; label: string }[] = [
         { value: "preparacion", label: state === "READY_TO_EDIT" ? "Sesión" : "Preparación" },
@@ -85,13 +86,14 @@ export function Side({
                 <Result session={session} />
             ) : (
                 <div className="vm-stack">
-                    <Checks checks={preparation.checks} areOld={preparation.areChecksOld} />
+                    <Checks checks={preparation.checks} areOld={preparation.areChecksOld} session={shown} />
                     <Loaded from={preparation.devices} label="Buscando dispositivos…">
                         {(devices) => (
                             <Devices
                                 project={preparation.project}
                                 devices={devices}
                                 form={preparation.form}
+                                unplugged={preparation.unplugged}
                                 disabled={!canPrepare}
                                 isSearching={preparation.devices.isFetching}
                                 onChange={preparation.change}

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { RecordingSession } from "../../api/contracts";
 import { Badge } from "../../kit/Badge";
 import { count, formatDuration } from "../../kit/format";
 import { Icon } from "../../kit/Icon";
@@ -7,6 +8,7 @@ import { Spinner } from "../../kit/Progress";
 import { studioStates } from "../../labels/recording";
 import { Preview } from "./Preview";
 import { Silence } from "./Silence";
+import { useMissingFiles } from "./useMissingFiles";
 import type { Session } from "./useSession";
 
 const steps = [
@@ -29,7 +31,7 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
                     <Empty
                         icon="mic"
                         title="Sesión solo de audio"
-                        body="No hay cámara ni pantalla en esta sesión. El micrófono está activo: comprueba el nivel en los medidores."
+                        body="No hay cámara ni pantalla en esta sesión. Comprueba en los medidores que llega sonido."
                     />
                 )
             )}
@@ -50,6 +52,20 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
     );
 }
 
+function Finished({ session: { id, duration_ns: duration, tracks } }: { session: RecordingSession }) {
+    const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
+    const recorded = `${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}.`;
+    // The side says what is missing.
+    const isWhole = useMissingFiles(id).missing === 0;
+    return (
+        <Empty
+            icon={isWhole ? "check" : "clapper"}
+            title={isWhole ? "Sesión lista para montar" : "Sesión cerrada"}
+            body={`${recorded} Los originales no se modificarán.`}
+        />
+    );
+}
+
 type Props = { session: Session; isPreparing: boolean; children: ReactNode };
 
 // What the lens sees, with the teleprompter over it; before and after a recording, what to do next.
@@ -63,17 +79,7 @@ export function Stage({ session, isPreparing, children }: Props) {
                 <Spinner label={studioStates[state === "FINALIZING" ? state : "PREFLIGHT"]} />
             </div>
         );
-    if (state === "READY_TO_EDIT" && session.session) {
-        const { duration_ns: duration, tracks } = session.session;
-        const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
-        return (
-            <Empty
-                icon="check"
-                title="Sesión lista para montar"
-                body={`${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}. Los originales no se modificarán.`}
-            />
-        );
-    }
+    if (state === "READY_TO_EDIT" && session.session) return <Finished session={session.session} />;
     return (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: in a small window it scrolls, with the keys too
         <section className="plato-begin" aria-label="Cómo se empieza" tabIndex={0}>

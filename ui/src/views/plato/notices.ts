@@ -1,11 +1,12 @@
 import type { RecordingSession, RecoveryReport } from "../../api/contracts";
 import { notify } from "../../hooks/notify";
-import { warnOfTake } from "../../hooks/takeWarnings";
+import { forgetWarnings, warnOfTake } from "../../hooks/takeWarnings";
 import { count, formatLength } from "../../kit/format";
 
 // Says how a recording ended, whatever came out.
 export function tellStopped(session: RecordingSession) {
-    const { state, incidents } = session;
+    const { id, state, incidents } = session;
+    forgetWarnings(id);
     if (state === "READY_TO_EDIT" && incidents.length > 0)
         warnOfTake(
             session,
@@ -26,6 +27,7 @@ export function tellStopped(session: RecordingSession) {
 
 export function tellRecovered(report: RecoveryReport) {
     const { session } = report;
+    forgetWarnings(session.id);
     const damaged = report.segments_damaged.length;
     const unreadable = report.unreadable_files.length;
     const lost = [

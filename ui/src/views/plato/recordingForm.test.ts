@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CaptureDevice, DeviceKind } from "../../api/contracts";
-import { currentForm, recordingConfig } from "./recordingForm";
+import { currentForm, recordingConfig, unpluggedFields } from "./recordingForm";
 
 const device = (id: string, kind: DeviceKind, more: Partial<CaptureDevice> = {}): CaptureDevice => ({
     id,
@@ -29,6 +29,9 @@ test("a device that is gone gives way to a real one, and a screen is never chose
     expect([cameraId, micId, screenId]).toEqual(["v4l2:2", "", ""]);
     expect(currentForm({ cameraId: "v4l2:1" }, {}, devices).cameraId).toBe("v4l2:1");
     expect(currentForm({ cameraId: "v4l2:1" }, { cameraId: "" }, devices).cameraId).toBe("");
+    expect(unpluggedFields({ cameraId: "v4l2:9", micId: "pulse:9" }, { cameraId: "" }, devices)).toEqual([
+        "micId",
+    ]);
 });
 
 test("only what was chosen is asked for", () => {

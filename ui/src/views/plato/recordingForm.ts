@@ -71,6 +71,21 @@ export function currentForm(
     };
 }
 
+export type DeviceField = "cameraId" | "micId" | "systemAudioId";
+
+// The fields whose device was chosen, or used the last time, and isn't connected now.
+export function unpluggedFields(
+    stored: Partial<RecordingForm> | null | undefined,
+    chosen: Partial<RecordingForm>,
+    devices: CaptureDevice[],
+): DeviceField[] {
+    const fields: DeviceField[] = ["cameraId", "micId", "systemAudioId"];
+    return fields.filter((field) => {
+        const id = chosen[field] ?? stored?.[field];
+        return id && !devices.some((device) => device.id === id);
+    });
+}
+
 export function recordingConfig(
     form: RecordingForm,
     devices: CaptureDevice[],

@@ -23,17 +23,20 @@ const QUIETEST_DB = -120;
 const LONGEST_SILENCE = 3_000;
 
 // Whether the microphone gives a signal in which nothing is heard at all. Even in a quiet room there is something.
+// Null until that is known.
 export function useIsMuted(session: Session) {
     const since = useRef<number | null>(null);
-    const [isMuted, setIsMuted] = useState(false);
+    const [isMuted, setIsMuted] = useState<boolean | null>(null);
     useAppEvent("CAPTURE_METERS", ({ session_id: id, audio_peak_db: peak, track_health: tracks }) => {
-        const isSilent =
+        const isKnown =
             id === session.session?.id &&
             peak !== null &&
-            peak <= QUIETEST_DB &&
             tracks.some(({ kind, health }) => kind === "MICROPHONE" && health === "OK");
+        const isSilent = isKnown && peak <= QUIETEST_DB;
         since.current = isSilent ? (since.current ?? performance.now()) : null;
-        setIsMuted(since.current !== null && performance.now() - since.current > LONGEST_SILENCE);
+        if (!isKnown) setIsMuted(null);
+        else if (!isSilent) setIsMuted(false);
+        else if (performance.now() - (since.current ?? 0) > LONGEST_SILENCE) setIsMuted(true);
     });
     return isMuted;
 }

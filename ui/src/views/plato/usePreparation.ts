@@ -12,7 +12,14 @@ import { useKept } from "../../hooks/useKept";
 import { useMethod } from "../../hooks/useMethod";
 import { useNotice } from "../../hooks/useNotice";
 import { formatMoment } from "../../kit/format";
-import { currentForm, FREE_ROOM, REGION, type RecordingForm, recordingConfig } from "./recordingForm";
+import {
+    currentForm,
+    FREE_ROOM,
+    REGION,
+    type RecordingForm,
+    recordingConfig,
+    unpluggedFields,
+} from "./recordingForm";
 import type { Scripts } from "./useScripts";
 import type { Session } from "./useSession";
 
@@ -33,7 +40,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     const [notes, setNotes] = useDraft("notas", "");
 
     const listed = devices.data ?? [];
-    const form = currentForm(stored.data as Partial<RecordingForm> | null, chosen, listed);
+    const last = stored.data as Partial<RecordingForm> | null;
+    const form = currentForm(last, chosen, listed);
     const usual = scripts.script?.title.trim() || usualTitle();
     const project = useProjectChoice("grabación");
     // A recording of a script is filed with it, unless another project is chosen.
@@ -78,6 +86,8 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
         setChecks(report.checks);
         setChecked(JSON.stringify(form));
         const next = report.session;
+        // One of them may have been unplugged since they were listed.
+        if (!next) void devices.refetch();
         if (!ready || !next) onChecked();
         if (!next) return session.follow(null);
         rpc("settings.set", { key: KEY, value: form }).catch(() => {});
@@ -108,13 +118,14 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
 
     // What was chosen for one take is not meant for the next.
     function forget() {
+        setChecks([]);
         setTitle("");
         project.field.onChange("");
     }
 
     function beginAnew() {
         forget();
-        setChecks([]);
+        void devices.refetch();
         session.follow(null);
     }
 
@@ -147,6 +158,7 @@ export function usePreparation(session: Session, scripts: Scripts, onChecked: ()
     return {
         devices,
         form,
+        unplugged: devices.data ? unpluggedFields(last, chosen, listed) : [],
         change: (part: Partial<RecordingForm>) => setChosen((before) => ({ ...before, ...part })),
         project: { ...project.field, value: filedUnder },
         title,

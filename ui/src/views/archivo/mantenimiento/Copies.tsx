@@ -35,7 +35,7 @@ function lacking(missing: MissingMedia[]) {
             .filter(isIncomplete)
             .map(
                 ({ recordings, files }) =>
-                    `«${recordings}» (no estaba${files === 1 ? "" : "n"} en disco ${count(files, "archivo", "archivos")})`,
+                    `«${recordings}» (faltaba${files === 1 ? "" : "n"} ${count(files, "archivo", "archivos")})`,
             ),
     );
     return lackingFolders(missing.filter((place) => !isIncomplete(place))) + incomplete;
@@ -120,7 +120,7 @@ function Restored({ result }: { result: BackupRestoreResult }) {
                     `${count(conflicts.length, "archivo existente con contenido distinto NO se ha", "archivos existentes con contenido distinto NO se han")} sobrescrito.`,
                 broken.length > 0
                     ? `Hay ${count(broken.length, "referencia rota", "referencias rotas")}: revisa «Referencias rotas».`
-                    : "Sin referencias rotas.",
+                    : "Al terminar no había referencias rotas.",
                 again === null
                     ? "No se ha podido comprobar qué piezas se firmaron en otro equipo: el llavero no estaba disponible."
                     : again > 0 &&

@@ -12,6 +12,7 @@ const MOST = 40;
 const kinds: Record<string, string> = {
     project_root: "Carpeta de proyecto ausente",
     asset: "Recurso ausente",
+    picture: "Falta una imagen de un mazo",
     session_root: "Carpeta de sesión ausente",
     segment: "Faltan archivos de una grabación",
 };

@@ -177,7 +177,7 @@ function Proposal({ heading, proposal, isOld, disabled, onClose }: ProposalProps
                     body="Puede decir lo que ya has corregido, así que no se puede copiar. Toma de ella lo que te sirva."
                 />
             )}
-            <Certainty {...check} />
+            {!isOld && <Certainty {...check} />}
             <Adapted
                 adaptation={adaptation}
                 disabled={disabled || isOld || !check.preserved}

@@ -57,13 +57,13 @@ function Question({ persona, support, question, onDiscard, ...rest }: QuestionPr
     );
 }
 
-function AskedClaims({ asked_claims: asked, other_claims: others }: PreparedQuestions) {
-    if (asked > 0 && others === 0) return null;
+function AskedClaims({ claims, asked_claims: asked }: PreparedQuestions) {
+    if (asked > 0 && asked === claims) return null;
     return (
         <p className="vm-section__help">
             {asked === 0
-                ? "No se han encontrado afirmaciones en el guion: las preguntas son las que se hacen a cualquiera."
-                : `Se pregunta por las ${asked} primeras afirmaciones del guion, y no por ${others === 1 ? "la otra" : `las otras ${others}`}.`}
+                ? "No se ha encontrado ninguna frase que pida claramente un estudio: estas preguntas se hacen a cualquiera."
+                : `Se pregunta por ${asked} de las ${claims} afirmaciones del guion: las que más piden un estudio.`}
         </p>
     );
 }

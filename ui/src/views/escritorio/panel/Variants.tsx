@@ -1,8 +1,9 @@
 import { useState } from "react";
-import type { Audience, VariantCheck } from "../../../api/contracts";
+import type { Audience, Script, VariantCheck } from "../../../api/contracts";
 import { rpc } from "../../../api/rpc";
 import { Certainty } from "../../../features/writing/Certainty";
 import { useAction } from "../../../hooks/useAction";
+import { useMethod } from "../../../hooks/useMethod";
 import { Button } from "../../../kit/Button";
 import { Select } from "../../../kit/Field";
 import { comeIntoView } from "../../../kit/focus";
@@ -11,24 +12,31 @@ import { audiences } from "../../../labels/audiences";
 import { optionsOf } from "../../../labels/codes";
 import { useDesk } from "../desk";
 
+const textOf = (script: Script | undefined) =>
+    JSON.stringify(script?.scenes.flatMap(({ blocks }) => blocks.map(({ kind, text }) => [kind, text])));
+
 function AgainstOriginal() {
     const { script, flush } = useDesk();
-    // It holds for the text that was compared.
+    const original = useMethod(
+        "store.script",
+        script.variant_of === null ? null : { id: script.variant_of },
+        {
+            changes: ["script"],
+        },
+    ).data;
+    // It holds for the texts that were compared.
+    const now = [script, original].map(textOf).join();
     const [result, setResult] = useState<{ check: VariantCheck; of: string }>();
     const compare = useAction(async () => {
         await flush();
-        const [check, { updated_at: of }] = await Promise.all([
-            rpc("editorial.script_variant_check", { id: script.id }),
-            rpc("store.script", { id: script.id }),
-        ]);
-        setResult({ check, of });
+        setResult({ check: await rpc("editorial.script_variant_check", { id: script.id }), of: now });
     });
     return (
         <>
             <Button busy={compare.busy} onClick={() => compare.run()}>
                 Comprobar frente al original
             </Button>
-            {result?.of === script.updated_at && (
+            {result?.of === now && (
                 <div className="vm-stack" ref={comeIntoView}>
                     <Certainty {...result.check} />
                 </div>

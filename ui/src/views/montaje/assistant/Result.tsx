@@ -52,7 +52,11 @@ export function Result({ result, ...props }: Props & { result: AssistantRunResul
                 </p>
             ))}
             {proposals.length === 0 && (
-                <p>No hay nada que proponer para esta pieza con lo que el asistente conoce de ella.</p>
+                <p>
+                    {rejected.length === 0
+                        ? "No hay nada que proponer para esta pieza con lo que el asistente conoce de ella."
+                        : "Ninguna propuesta ha pasado la validación."}
+                </p>
             )}
             <div ref={focus.area}>
                 {groups.map((group) => (

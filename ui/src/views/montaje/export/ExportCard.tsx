@@ -164,7 +164,9 @@ export function ExportCard({ record, film, isSearched }: Props) {
                 <>
                     {isDraft && <Badge tone="outline">Borrador de trabajo</Badge>}
                     {!isDraft && state === "done" && <Badge tone="accent">Versión final</Badge>}
-                    {film && state === "done" && <FilmBadge film={film} isSearched={isSearched} />}
+                    {film && (state === "done" || (state === "incomplete" && film.privacy !== "CLEAN")) && (
+                        <FilmBadge film={film} isSearched={isSearched} />
+                    )}
                     {state === "running" && <Badge tone="info">{job?.step || "En curso"}</Badge>}
                     {state === "incomplete" && <Badge tone="warn">Incompleto</Badge>}
                     {state === "failed" && <Badge tone="danger">No válido: descartado</Badge>}
@@ -183,7 +185,7 @@ export function ExportCard({ record, film, isSearched }: Props) {
                     <Findings icon="octagon" texts={[...new Set(film.shown.map(describe))]} />
                 </ul>
             )}
-            {notes[state] && <p className="muted">{notes[state]}</p>}
+            {notes[state] && film?.privacy !== "GONE" && <p className="muted">{notes[state]}</p>}
             {why && (
                 <p>
                     <Advice>{why}</Advice>

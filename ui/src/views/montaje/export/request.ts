@@ -53,7 +53,7 @@ export async function requestExports(
     const settings = settingsFor(items[0].aspects[0], files);
     if (items.length === 1 && items[0].aspects.length === 1) {
         const job = await rpc("media.export", { edl_id: items[0].edl_id, settings, final_export: isFinal });
-        tellStart(job, "Exportación en marcha", "Sigue el progreso aquí o en la barra de estado.");
+        tellStart(job, "Exportación pedida", "Sigue el progreso aquí o en la barra de estado.");
         return { rejected: [], batch: null };
     }
     const { jobs, rejected, folders } = await rpc("media.export_batch", {

@@ -22,7 +22,7 @@ function TranscribeLocalButton({ session, isReady }: { session: string; isReady:
     const transcribe = useAction(async () => {
         tellStart(
             await rpc("analysis.transcribe_start", { session_id: session, mode: "local" }),
-            "Transcribiendo sin conexión",
+            "Se transcribirá sin conexión",
             "Se usa el modelo descargado; puede tardar más que en la nube.",
         );
     });
