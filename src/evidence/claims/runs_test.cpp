@@ -133,10 +133,11 @@ TEST_F(ClaimRunsTest, ARunThatFindsNothingNewWritesNothing)
 TEST_F(ClaimRunsTest, ATitleClaimsWhatItSays)
 {
     const SourceRecord source = save_source("Sleep", "Adults who slept little had a higher blood pressure.");
-    Script script = save_script({SLEEPING + " " + ADVICE}, {source.id});
+    Script script = save_script({SLEEPING}, {source.id});
     const auto add_scene = [&](const std::string& title) {
         script.scenes.push_back({.id = new_id(), .title = title});
-        script.scenes.back().blocks.push_back({.id = new_id(), .kind = ScriptBlockKind::FREE, .text = ADVICE});
+        script.scenes.back().blocks.push_back(
+            {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = "Hasta mañana."});
     };
     // What the text says too is claimed once, with its source.
     script.scenes[0].title = SLEEPING;
