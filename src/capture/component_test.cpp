@@ -1,5 +1,6 @@
 #include "capture/component.h"
 
+#include "capture/changing_devices_fixture.h"
 #include "capture/microphone_fixture.h"
 #include "capture/notes.h"
 #include "capture/recorder.h"
@@ -9,6 +10,7 @@
 #include "core/hash.h"
 #include "core/id.h"
 #include "core/process/ffmpeg.h"
+#include "core/process/probed_file.h"
 #include "core/store/store.h"
 #include "domain/projects.h"
 #include "domain/sessions/journal.h"
@@ -22,6 +24,7 @@
 #include <csignal>
 #include <future>
 #include <latch>
+#include <regex>
 
 namespace vellamor::capture
 {
@@ -289,6 +292,56 @@ TEST_F(CaptureTest, BeginsANewRunAfterASleepAndWhenTheClockIsSet)
     // Of what came before each leap, none lost its end.
     for (std::size_t run = 0; run < pictures.size(); ++run)
         EXPECT_NEAR(static_cast<double>(pictures[run].end_ns - sounds[run].end_ns) * 1e-9, 0, 0.5);
+}
+
+TEST_F(CaptureTest, FollowsAScreenAndAMicrophoneThatChange)
+{
+    ChangingDevices devices;
+    Adapters adapters = make_adapters();
+    adapters.push_back(std::make_unique<ChangingDevices::Adapter>(devices));
+    Recorder recorder(context, std::make_shared<const Adapters>(std::move(adapters)));
+    const auto report =
+        recorder.prepare({.tracks = {{.kind = TrackKind::SCREEN, .device_id = std::string(devices.ID)},
+                                     {.kind = TrackKind::MICROPHONE, .device_id = std::string(devices.ID)}},
+                          .segment_ms = 1000});
+    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    const std::string& id = report.session->id;
+    const auto record = [&] {
+        while (recorder.status(id).meters->starting)
+            std::this_thread::sleep_for(50ms);
+        std::this_thread::sleep_for(2s);
+    };
+    recorder.start(id);
+    record();
+    devices.screen->open(ChangingDevices::picture("160x120"));
+    devices.microphone->open({});
+    record();
+    devices.microphone->open(ChangingDevices::sound());
+    std::this_thread::sleep_for(2s);
+    recorder.pause(id);
+    devices.microphone->open({});
+    recorder.resume(id);
+    record();
+    const RecordingSession session = recorder.stop(id);
+
+    expect_complete(session);
+    const auto& pictures = session.tracks[0].segments;
+    const auto last = probe_file(sessions::file_in_session(session, session.tracks[0], pictures.back().file));
+    EXPECT_EQ(last.streams.at(0).height, 180);
+    // Each is told with its length, and nobody else is blamed.
+    std::string told;
+    for (const CaptureIncident& incident : session.incidents)
+        told += fmt::format("{} {}\n", incident.message, incident.outcome);
+    EXPECT_TRUE(std::regex_match(
+        told,
+        std::regex(
+            "La pantalla ha cambiado de tamaño\\. .*Desde entonces se ve entera dentro de la "
+            "imagen, más pequeña o con bordes\\.\n"
+            "«.*» se ha desconectado y no queda otro micrófono: tu voz no se graba\\. "
+            "Sin sonido de 00:\\d\\d a 00:\\d\\d \\(\\d,\\d s\\)\\. Después ha seguido grabando\\.\n"
+            "[^\\n]*: tu voz no se graba\\. "
+            "Sin sonido desde 00:\\d\\d hasta el final \\(\\d,\\d s\\)\\. Lo anterior se conserva\\.\n")))
+        << told;
 }
 
 TEST_F(CaptureTest, TellsWhatStandsInTheWay)

@@ -34,7 +34,7 @@ protected:
                                       .source_ids = {"buena"}},
                                      {.id = "otra",
                                       .kind = ScriptBlockKind::EXPLANATION,
-                                      .text = "También protege el riñón.",
+                                      .text = "También protege el riñón de los mayores.",
                                       .source_ids = {"retirada"}},
                                      {.id = "nota", .kind = ScriptBlockKind::NOTE, .text = "Sonreír"}},
                           .notes = {}}};
@@ -73,13 +73,14 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
     EXPECT_EQ(questions[0].support, QuestionSupport::CITED);
     EXPECT_EQ(questions[0].references, std::vector<std::string>{"Estudio buena"});
     EXPECT_EQ(questions[1].persona, QuestionPersona::COLLEAGUE);
-    EXPECT_EQ(questions[2].about_sentence, "También protege el riñón.");
+    EXPECT_EQ(questions[2].about_sentence, "También protege el riñón de los mayores.");
     EXPECT_EQ(questions[2].support, QuestionSupport::UNSUPPORTED);
     EXPECT_EQ(questions[4].question, "He leído lo contrario en redes. ¿A quién creo?");
 
     // One that was linked to a claim in the review counts, though the block doesn't cite it. That it says the
     // same is true once somebody has confirmed it.
-    Claim claim = {.id = "a", .script_id = "g", .script_block_id = "otra", .text = "protege el riñón."};
+    Claim claim = {
+        .id = "a", .script_id = "g", .script_block_id = "otra", .text = "protege el riñón de los mayores."};
     for (const auto& [relation, status, support] :
          {std::tuple(EvidenceRelation::CONTEXT, ReviewStatus::REVISAR, QuestionSupport::UNSUPPORTED),
           {EvidenceRelation::SUPPORTS, ReviewStatus::REVISAR, QuestionSupport::CITED},
@@ -102,13 +103,14 @@ TEST_F(Assistance, QuestionsRestOnSourcesThatStillStand)
             sentences.push_back(fmt::format("{} ({})", sentence, source));
         return sentences;
     };
-    EXPECT_EQ(lost(), std::vector<std::string>{"También protege el riñón. (Estudio retirada)"});
-    claim.text = "protege el riñón";
+    EXPECT_EQ(lost(),
+              std::vector<std::string>{"También protege el riñón de los mayores. (Estudio retirada)"});
+    claim.text = "protege el riñón de los mayores";
     store::save(context, claim);
     EXPECT_TRUE(lost().empty());
     claim.links = {{.source_id = "retirada", .relation = EvidenceRelation::SUPPORTS}};
     store::save(context, claim);
-    EXPECT_EQ(lost(), std::vector<std::string>{"protege el riñón (Estudio retirada)"});
+    EXPECT_EQ(lost(), std::vector<std::string>{"protege el riñón de los mayores (Estudio retirada)"});
 }
 
 TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
@@ -144,7 +146,7 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Buena pregunta. Lo que se sabe está en la pieza y en su fuente. La fuente principal es: "
               "Estudio buena. Si algo no queda claro, dime qué parte y lo aclaro.");
     EXPECT_EQ(reply.references.size(), 1);
-    EXPECT_EQ(reply.warnings.size(), 1);
+    EXPECT_EQ(reply.warnings.size(), 2);
     EXPECT_EQ(call<CommentReply>("editorial.comment_reply", R"({"comment": "¿Y en niños?"})").reply,
               "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
               "aclaro.");
@@ -181,15 +183,15 @@ TEST_F(Assistance, TextForANetworkBringsItsSourcesAndDeclarations)
 
     const PlatformAdaptation post = adapt("linkedin");
     EXPECT_EQ(post.items,
-              std::vector<std::string>{"Comer menos sal baja la tensión un 5 %.\n\nTambién protege el "
-                                       "riñón.\n\nSígueme\n\nReferencias:\n1. Estudio buena\n\n\n"
+              std::vector<std::string>{"Comer menos sal baja la tensión un 5 %.\n\nTambién protege el riñón "
+                                       "de los mayores.\n\nSígueme\n\nReferencias:\n1. Estudio buena\n\n\n"
                                        "Conflictos de intereses: Asesoro a Salinas del Sur."});
     EXPECT_EQ(post.warnings.size(), 2);
     EXPECT_EQ(post.source_block_ids, (std::vector<std::string>{"tesis", "otra"}));
 
     const PlatformAdaptation thread = adapt("x_thread");
     EXPECT_EQ(thread.items.size(), 4);
-    EXPECT_EQ(thread.items[1], "También protege el riñón.\n2/3");
+    EXPECT_EQ(thread.items[1], "También protege el riñón de los mayores.\n2/3");
     EXPECT_EQ(thread.items[3],
               "Referencias:\n1. Estudio buena\n\n\nConflictos de intereses: Asesoro a Salinas del "
               "Sur.");

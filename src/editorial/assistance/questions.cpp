@@ -24,7 +24,7 @@ namespace
 {
 
 constexpr std::size_t MOST_CLAIMS = 6;
-constexpr double CLEAR_NEED = 3.2;
+constexpr double CLEAR_NEED = 9;
 constexpr std::string_view CONDITIONS[] = {"si", "y si", "pero si", "sobre todo si"};
 
 // "Siete de cada diez no van. Siete de cada diez."
@@ -66,7 +66,7 @@ double need_of_study(const std::vector<prose::Sentence>& sentences, std::size_t 
     // "Si los síntomas desaparecen, llama igual."
     if (advice > CONDITIONED_ADVICE && spoken::opening_phrase(spoken::plain_sentence(sentence), CONDITIONS))
         return NONE;
-    return claims::odds(claims::Question::CLAIM, sentence) - 0.3 * advice;
+    return claims::odds(claims::Question::CLAIM, sentence) - advice;
 }
 
 bool speaks_of_treatment(const Script& script)
@@ -80,9 +80,16 @@ bool speaks_of_treatment(const Script& script)
            !claims::drugs_in(claims::lower_without_marks(text)).empty();
 }
 
+// "El doble de lo esperado" compares nothing that somebody did.
 bool tells_difference(std::string_view sentence)
 {
-    return std::ranges::any_of(read_amounts(sentence),
+    constexpr std::string_view CHANGES[] = {
+        "reduce", "reducen", "redujo",       "baja",       "bajan",     "bajó",       "sube",    "suben",
+        "subió",  "aumenta", "aumentan",     "aumentó",    "disminuye", "disminuyen", "duplica", "triplica",
+        "evita",  "evitan",  "menos riesgo", "más riesgo", "protege",   "protegen"};
+    const prose::PhraseSearch search(sentence);
+    return std::ranges::any_of(CHANGES, [&](auto phrase) { return !search.find(phrase).empty(); }) &&
+           std::ranges::any_of(read_amounts(sentence),
                                [](const Amount& amount) { return amount.kind == AmountKind::CHANGE; });
 }
 

@@ -143,6 +143,11 @@ std::vector<MissedRow> missed_rows(const std::vector<timeline::SeenPath>& found)
             for (const auto& column : columns_of(std::move(rows)))
                 missed.add(column, {*start, *end}, found);
         }
+    // Above the first row there may be no picture any more.
+    std::erase_if(missed.all, [](const MissedRow& row) {
+        return std::ranges::all_of(row.path.points,
+                                   [](const FrameTrackPoint& point) { return point.rect.h <= 0; });
+    });
     return std::move(missed.all);
 }
 

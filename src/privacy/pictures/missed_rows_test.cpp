@@ -37,6 +37,12 @@ TEST(MissedRows, LieBetweenTheRowsOfAListAndAtItsEnds)
     EXPECT_FALSE(is_hidden(missed, 0.5, 0.33, 5000));
 }
 
+TEST(MissedRows, StayWithinThePicture)
+{
+    for (const auto& [beside, path] : missed_rows({row(0.1, 0), row(0.1, 0.04), row(0.1, 0.08)}))
+        EXPECT_GT(path.points.front().rect.h, 0);
+}
+
 TEST(MissedRows, GoWithAListThatScrolls)
 {
     constexpr double UP = -0.1;
