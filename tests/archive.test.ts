@@ -46,6 +46,14 @@ test("home leads from a few notes to the studio, and shows what is there", async
             (await page.getByRole("main").getByRole("link", { name }).first().boundingBox())?.y,
         ).toBeLessThan(700);
 
+    // Of a recording whose disk is out nothing can be edited.
+    await page.getByText("Lista para montar").waitFor();
+    const away = `${session.root_dir}-fuera`;
+    renameSync(session.root_dir, away);
+    await page.reload();
+    await page.getByText("No está en disco ahora").waitFor();
+    renameSync(away, session.root_dir);
+
     await field("Idea o notas para improvisar").fill("Sal oculta\n- pan\n- queso");
     await button("Grabar con estas notas").click();
     await page.waitForURL(/\/plato\?guion=.*preparar=1/);

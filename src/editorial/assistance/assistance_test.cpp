@@ -146,7 +146,7 @@ TEST_F(Assistance, CommentsAreAnsweredByTheirKind)
               "Buena pregunta. Lo que se sabe está en la pieza y en su fuente. La fuente principal es: "
               "Estudio buena. Si algo no queda claro, dime qué parte y lo aclaro.");
     EXPECT_EQ(reply.references.size(), 1);
-    EXPECT_EQ(reply.warnings.size(), 1);
+    EXPECT_EQ(reply.warnings.size(), 2);
     EXPECT_EQ(call<CommentReply>("editorial.comment_reply", R"({"comment": "¿Y en niños?"})").reply,
               "Buena pregunta. Lo que se sabe está en la pieza. Si algo no queda claro, dime qué parte y lo "
               "aclaro.");

@@ -40,7 +40,12 @@ CommentReply reply(AppContext& context, const EditorialCommentReplyArgs& args)
     if (!args.script_id)
         return rule_reply(args.comment, std::nullopt, person);
     const Script script = with_linked_sources(context, store::get<Script>(context, *args.script_id));
-    return rule_reply(args.comment, cited_sources(context, script), person, is_reviewed(context, script));
+    const bool was_reviewed = is_reviewed(context, script);
+    CommentReply reply = rule_reply(args.comment, cited_sources(context, script), person, was_reviewed);
+    if (!was_reviewed && !reply.references.empty())
+        reply.warnings.emplace_back(
+            "Nadie ha confirmado que tus fuentes digan lo que afirmas: compruébalo antes de citarlas.");
+    return reply;
 }
 
 std::vector<Capability> capabilities()

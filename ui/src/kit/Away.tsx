@@ -18,11 +18,14 @@ export function Away({ title, place, look }: Props) {
     const [busy, setBusy] = useState(false);
     const tryAgain = useEffectEvent(() => look().catch(() => {}));
     useEffect(() => {
-        let timer = setTimeout(async function again() {
+        let isLooking = false;
+        const timer = setInterval(async () => {
+            if (isLooking) return;
+            isLooking = true;
             await tryAgain();
-            timer = setTimeout(again, REST);
+            isLooking = false;
         }, REST);
-        return () => clearTimeout(timer);
+        return () => clearInterval(timer);
     }, []);
     async function lookNow() {
         setBusy(true);

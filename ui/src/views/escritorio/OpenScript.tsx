@@ -50,7 +50,7 @@ type Frame = {
 type Props = Frame & { open: OpenScriptState; script: Script };
 
 function Writing({ open, script, ...frame }: Props) {
-    const { document, comments, sheet, selection } = open;
+    const { document, comments, commentsError, sheet, selection } = open;
     const isReadOnly = script.status === "ARCHIVED";
     useParts(script, blockIds);
     const actions = useScriptActions(script, document, frame.onOpen);
@@ -91,6 +91,7 @@ function Writing({ open, script, ...frame }: Props) {
         sheet,
         selection,
         comments,
+        commentsError,
         change: (fields) => document.change("Cambiar el guion", (last) => ({ ...last, ...fields })),
         flush: document.flush,
         replace: document.replace,

@@ -1,6 +1,7 @@
 import { createContext, type RefObject, useContext, useRef } from "react";
 import { type StoreApi, useStore } from "zustand";
 import type { Script, ScriptComment } from "../../api/contracts";
+import type { RpcError } from "../../api/rpc";
 import { isSame } from "../../hooks/merge";
 import type { SheetHandle, SheetSelection } from "./sheet/types";
 import type { Rewriting } from "./useRewriting";
@@ -17,6 +18,8 @@ export type Desk = {
     // Changes with every letter, so each place takes only what it shows.
     selection: StoreApi<SheetSelection | null>;
     comments: ScriptComment[];
+    // Why they couldn't be read.
+    commentsError: RpcError | null;
     change: (fields: Partial<Pick<Script, "title" | "audience" | "line_id" | "project_id">>) => void;
     // Before anything reads the stored script. Fails if what was typed can't be saved.
     flush: () => Promise<void>;

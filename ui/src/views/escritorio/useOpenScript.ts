@@ -93,7 +93,14 @@ export function useOpenScript(id: string) {
         };
     }, [id, isReady]);
 
-    return { document, comments: comments.data ?? noComments, isReady, sheet, selection };
+    return {
+        document,
+        comments: comments.data ?? noComments,
+        commentsError: comments.error,
+        isReady,
+        sheet,
+        selection,
+    };
 }
 
 export type OpenScriptState = ReturnType<typeof useOpenScript>;

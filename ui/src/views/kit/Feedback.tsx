@@ -1,6 +1,7 @@
 import type { ReviewStatus } from "../../api/contracts";
 import { StatusChip } from "../../features/review/StatusChip";
 import { notify } from "../../hooks/notify";
+import { Away } from "../../kit/Away";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
 import { Checked } from "../../kit/Checked";
@@ -52,6 +53,11 @@ export function Feedback() {
                         body="El servicio no responde."
                         recovery="Vuelve a intentarlo dentro de unos minutos."
                         action={<Button size="sm">Reintentar</Button>}
+                    />
+                    <Away
+                        title="La grabación no está en su sitio"
+                        place="/media/marta/Vídeos"
+                        look={() => Promise.resolve()}
                     />
                     <Notice
                         tone="block"

@@ -5,7 +5,6 @@ import { insteadOf } from "../../../hooks/merge";
 import { useAction } from "../../../hooks/useAction";
 import { useDraft } from "../../../hooks/useDraft";
 import { useKept } from "../../../hooks/useKept";
-import { useMethod } from "../../../hooks/useMethod";
 import { Badge } from "../../../kit/Badge";
 import { Button } from "../../../kit/Button";
 import { ConfirmDialog } from "../../../kit/Dialog";
@@ -115,8 +114,7 @@ function Comment({ comment }: { comment: ScriptComment }) {
 }
 
 export function Comments() {
-    const { comments, script } = useDesk();
-    const { error } = useMethod("editorial.comments", { id: script.id }, { changes: ["script_comment"] });
+    const { comments, commentsError: error } = useDesk();
     if (error)
         return (
             <Notice

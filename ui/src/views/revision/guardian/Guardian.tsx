@@ -167,7 +167,7 @@ function Alerts({ overview: { alerts, counts, last_run: last } }: Props) {
                 {pending.length === 0 ? (
                     <p className="muted">
                         {!last
-                            ? "No hay alertas pendientes."
+                            ? "No hay alertas pendientes, pero todavía no se ha hecho ningún control."
                             : last.checked - last.not_found === 0
                               ? `No hay alertas pendientes, pero en el control del ${formatDate(last.checked_at)} no se pudo comprobar nada.`
                               : `No hay alertas pendientes desde el control del ${formatDate(last.checked_at)}. Esto solo refleja lo comprobado en esa fecha.`}
