@@ -296,7 +296,9 @@ void TrackRecorder::interrupt(IncidentKind kind, std::string message)
     const bool is_alone = record.session.tracks.size() == 1;
     std::string advice = is_alone ? "Lo anterior se conserva" : "Las demás pistas siguen grabando";
     if (!has_device())
-        advice += ". Conecta un micrófono: la grabación sigue con él.";
+        // A recording in which nothing comes at all ends by itself.
+        advice += is_alone ? ". Conecta un micrófono antes de 15 segundos y la grabación sigue con él."
+                           : ". Conecta un micrófono: la grabación sigue con él.";
     else if (end_of_source())
         advice += ".";
     else
