@@ -175,7 +175,7 @@ TEST_F(CaptureTest, RecordsBesideAMicrophoneThatBeginsLateDiesAndComesBack)
                      .video_mode = VideoMode{.width = 320, .height = 180, .fps = 30}},
                     {.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}},
          .segment_ms = 1000});
-    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    ASSERT_TRUE(report.ready) << to_json(report.checks);
     const std::string& id = report.session->id;
     const auto wait_until = [&](const auto& reached) {
         const Deadline until = std::chrono::steady_clock::now() + 30s;
@@ -236,7 +236,7 @@ TEST_F(CaptureTest, TellsOfAMicrophoneThatGoesOnceItWasChecked)
     Recorder recorder(context, std::make_shared<const Adapters>(microphone.adapters()));
     const auto report = recorder.prepare(
         {.tracks = {{.kind = TrackKind::MICROPHONE, .device_id = std::string(microphone.ID)}}});
-    ASSERT_TRUE(report.ready) << report.checks.back().message;
+    ASSERT_TRUE(report.ready) << to_json(report.checks);
     const auto health = [&] { return recorder.status(report.session->id).meters->track_health.at(0).health; };
     EXPECT_EQ(health(), TrackHealth::OK);
     microphone.pull_out();

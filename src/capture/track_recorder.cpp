@@ -1,8 +1,6 @@
 #include "capture/track_recorder.h"
 
 #include "core/error.h"
-#include "domain/sessions/timeline.h"
-#include "domain/time_ranges.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -26,21 +24,10 @@ constexpr auto LONGEST_DELAY = 2s;
 constexpr auto BETWEEN_WARNINGS = 60s;
 // What a computer that keeps up has not written yet.
 constexpr std::int64_t USUAL_DELAY_NS = 500'000'000;
-constexpr std::int64_t LONGEST_GAP_NS = 500'000'000;
 constexpr std::int64_t PICTURES_COUNTED_NS = 10'000'000'000;
 // Of those that are wanted. Who was told of too few hears nothing more until nearly all are there again.
 constexpr double TOO_FEW_PICTURES = 2.0 / 3;
 constexpr double ENOUGH_PICTURES = 0.95;
-
-std::string length_of(const TimeRange& time)
-{
-    return sessions::length_text(static_cast<double>(ranges::length(time)) * 1e-9);
-}
-
-std::string_view contents(TrackKind kind)
-{
-    return is_picture(kind) ? "imagen" : "sonido";
-}
 
 }
 
@@ -53,26 +40,10 @@ bool is_due(Deadline& moment, std::chrono::nanoseconds interval)
     return true;
 }
 
-std::string_view spanish_name(TrackKind kind)
-{
-    switch (kind) {
-    case TrackKind::CAMERA:
-        return "cámara";
-    case TrackKind::SCREEN:
-        return "pantalla";
-    case TrackKind::MICROPHONE:
-        return "micrófono";
-    case TrackKind::SYSTEM_AUDIO:
-        return "audio del sistema";
-    case TrackKind::CLICKS:
-        return "clics";
-    }
-    return "";
-}
-
 TrackRecorder::TrackRecorder(AppContext& context, SessionRecord& record, TrackPlan plan, bool has_old_vsync)
     : context(context), record(record), track_plan(std::move(plan)), first_input(track_plan.input),
-      has_old_vsync(has_old_vsync), device(track_plan.label)
+      has_old_vsync(has_old_vsync), gaps(record, track_plan.track_id, track_plan.kind),
+      device(track_plan.label)
 {
 }
 
@@ -152,8 +123,7 @@ void TrackRecorder::close(TrackRun& ended)
     earlier_missing += ended.progress().missing_frames(track_plan.fps);
 }
 
-// A screen that has another size, or a microphone in place of the one that is gone. Says whether there is
-// one.
+// Says whether there is now a screen of another size, or a microphone in place of the one that is gone.
 bool TrackRecorder::follow_source()
 {
     auto wanted = track_plan.source ? track_plan.source->reopening() : std::nullopt;
@@ -259,22 +229,22 @@ void TrackRecorder::note_silence(bool is_starting)
 {
     if (is_starting)
         return;
-    if (is_interrupted() && run && run->progress().length_ns > 0 && silence() < MOMENT)
-        go_on();
-    else if (!is_interrupted() && !has_device())
+    if (gaps.is_open() && run && run->progress().length_ns > 0 && silence() < MOMENT)
+        gaps.close();
+    else if (!gaps.is_open() && !has_device())
         interrupt(IncidentKind::DEVICE_DISCONNECTED,
                   "No hay ningún micrófono conectado: tu voz no se graba.");
-    else if (!is_interrupted() && silence() > LONGEST_SILENCE)
+    else if (!gaps.is_open() && silence() > LONGEST_SILENCE)
         interrupt(IncidentKind::DEVICE_DISCONNECTED, silent_text());
 }
 
 void TrackRecorder::note_size()
 {
     if (std::exchange(is_resized, false))
-        note_change(IncidentKind::DISPLAY_CHANGED, std::string(SCREEN_RESIZED),
-                    track_plan.input == first_input
-                        ? "Desde entonces se ve otra vez como al principio."
-                        : "Desde entonces se ve entera dentro de la imagen, más pequeña o con bordes.");
+        gaps.note_change(IncidentKind::DISPLAY_CHANGED, std::string(SCREEN_RESIZED),
+                         track_plan.input == first_input
+                             ? "Desde entonces se ve otra vez como al principio."
+                             : "Desde entonces se ve entera dentro de la imagen, más pequeña o con bordes.");
 }
 
 void TrackRecorder::note_substitute()
@@ -285,18 +255,20 @@ void TrackRecorder::note_substitute()
     substitute = now;
     const std::int64_t moment = record.now_ns();
     if (now) {
-        note_change(IncidentKind::DEVICE_CHANGED,
-                    fmt::format("«{}» se ha desconectado: ahora se graba con «{}».", track_plan.label, *now),
-                    fmt::format("Se oirá distinto desde {}. Si no es lo que quieres, haz una pausa, vuelve a "
-                                "conectarlo y repite la frase.",
-                                record.shown_time(moment)));
+        gaps.note_change(
+            IncidentKind::DEVICE_CHANGED,
+            fmt::format("«{}» se ha desconectado: ahora se graba con «{}».", track_plan.label, *now),
+            fmt::format("Se oirá distinto desde {}. Si no es lo que quieres, haz una pausa, vuelve a "
+                        "conectarlo y repite la frase.",
+                        record.shown_time(moment)));
         note_device(*now, moment);
         return;
     }
     // Some systems go back to it by themselves, and others don't.
-    note_change(IncidentKind::DEVICE_CHANGED, fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
-                track_plan.is_reopened ? "Se graba otra vez con él."
-                                       : "Para que se grabe otra vez con él, haz una pausa y reanuda.");
+    gaps.note_change(IncidentKind::DEVICE_CHANGED,
+                     fmt::format("«{}» vuelve a estar conectado.", track_plan.label),
+                     track_plan.is_reopened ? "Se graba otra vez con él."
+                                            : "Para que se grabe otra vez con él, haz una pausa y reanuda.");
     if (track_plan.is_reopened)
         note_device(track_plan.label, moment);
 }
@@ -321,122 +293,34 @@ std::optional<CaptureFailure> TrackRecorder::end_of_source() const
 
 void TrackRecorder::interrupt(IncidentKind kind, std::string message)
 {
-    if (is_interrupted())
-        return;
-    const std::int64_t from = record.ns_at(last_data);
-    std::string outcome = fmt::format(
-        "Sin {} desde {}. {}", contents(track_plan.kind), record.shown_time(from),
-        record.session.tracks.size() > 1 ? "Las demás pistas siguen grabando" : "Lo anterior se conserva");
+    const bool is_alone = record.session.tracks.size() == 1;
+    std::string advice = is_alone ? "Lo anterior se conserva" : "Las demás pistas siguen grabando";
     if (!has_device())
-        outcome += ". Conecta un micrófono: la grabación sigue con él.";
+        // A recording in which nothing comes at all ends by itself.
+        advice += is_alone ? ". Conecta un micrófono antes de 15 segundos y la grabación sigue con él."
+                           : ". Conecta un micrófono: la grabación sigue con él.";
     else if (end_of_source())
-        outcome += ".";
+        advice += ".";
     else
-        outcome += fmt::format(", y {} sigue en cuanto el dispositivo responda.",
-                               record.session.tracks.size() > 1 ? "esta" : "la grabación");
-    const std::size_t incident =
-        record.add_incident(kind, track_plan.track_id, std::move(message), std::move(outcome), from);
-    interruptions.push_back({.incident = incident, .time = {from, from}});
-}
-
-void TrackRecorder::note_change(IncidentKind kind, std::string message, std::string afterwards)
-{
-    // How long the system took to change over, and the program to notice.
-    constexpr std::int64_t LONGEST_CHANGE_NS = 1'500'000'000;
-    if (is_interrupted() && record.session.incidents[interruptions.back().incident].kind == kind) {
-        interruptions.back().afterwards = std::move(afterwards);
-        return;
-    }
-    const std::int64_t moment = record.now_ns();
-    const std::size_t incident =
-        record.add_incident(kind, track_plan.track_id, std::move(message), afterwards, moment);
-    // Behind an interruption that lasts, which is still the last one.
-    interruptions.insert(is_interrupted() ? std::prev(interruptions.end()) : interruptions.end(),
-                         {.incident = incident,
-                          .time = {moment - LONGEST_CHANGE_NS, moment},
-                          .afterwards = std::move(afterwards),
-                          .is_over = true,
-                          .is_change = true});
-}
-
-void TrackRecorder::go_on()
-{
-    Interruption& last = interruptions.back();
-    last.is_over = true;
-    last.time.end_ns = record.now_ns();
-    record.change_outcome(last.incident, lacks(last.time, last.afterwards));
-}
-
-std::string TrackRecorder::lacks(const TimeRange& time, std::string_view afterwards) const
-{
-    return fmt::format("Sin {} de {} a {} ({}). {}", contents(track_plan.kind),
-                       record.shown_time(time.start_ns), record.shown_time(time.end_ns), length_of(time),
-                       afterwards);
+        advice += fmt::format(", y {} sigue en cuanto el dispositivo responda.",
+                              is_alone ? "la grabación" : "esta");
+    gaps.open(kind, std::move(message), record.ns_at(last_data), advice);
 }
 
 void TrackRecorder::tell_missing(const TimeRange& stretch, std::string_view its_end)
 {
-    std::vector<TimeRange> missing = {stretch};
-    for (const TimeRange& recorded : sessions::recorded_ranges(record.track(track_plan.track_id)))
-        missing = ranges::subtract(missing, recorded);
-    std::erase_if(missing, [](const TimeRange& gap) { return ranges::length(gap) <= LONGEST_GAP_NS; });
-    std::vector<TimeRange> unexplained = missing;
-    for (Interruption& told : interruptions) {
-        if (told.is_over && told.time.end_ns < stretch.start_ns)
-            continue;
-        const bool has_lasted = !std::exchange(told.is_over, true);
-        if (has_lasted)
-            told.time.end_ns = stretch.end_ns;
-        // What the files hold counts, not when it was noticed.
-        const TimeRange noticed = {told.time.start_ns - LONGEST_GAP_NS, told.time.end_ns + LONGEST_GAP_NS};
-        const auto gap = std::ranges::find_if(
-            missing, [&](const TimeRange& gap) { return ranges::overlap(gap, noticed); });
-        if (gap == missing.end()) {
-            if (!told.is_change)
-                record.change_outcome(
-                    told.incident,
-                    fmt::format("La pista de {} se ha interrumpido en {} y ha seguido enseguida: falta menos "
-                                "de medio segundo.",
-                                spanish_name(track_plan.kind), record.shown_time(told.time.start_ns)));
-            continue;
-        }
-        if (gap->end_ns == stretch.end_ns) {
-            // The others may have gone on for a moment.
-            const TimeRange rest = {gap->start_ns,
-                                    std::max(gap->end_ns, sessions::media_end_ns(record.session))};
-            record.change_outcome(told.incident,
-                                  fmt::format("Sin {} desde {} hasta {} ({}). Lo anterior se conserva.",
-                                              contents(track_plan.kind), record.shown_time(rest.start_ns),
-                                              its_end, length_of(rest)));
-        } else {
-            record.change_outcome(told.incident, lacks(*gap, told.afterwards));
-        }
-        std::erase_if(unexplained, [&](const TimeRange& other) { return ranges::overlap(other, *gap); });
-    }
-    // They are in no counter, as the process that counts fell behind.
+    const std::int64_t lost = gaps.tell(stretch, its_end);
+    // Those pictures are in no counter, as the process that counts fell behind.
     if (is_picture(track_plan.kind))
-        earlier_missing +=
-            std::llround(static_cast<double>(ranges::total_length(unexplained)) * 1e-9 * track_plan.fps);
+        earlier_missing += std::llround(static_cast<double>(lost) * 1e-9 * track_plan.fps);
     watch_pictures();
-    // Who waits for a device to begin is told so, and speaks only then.
-    std::erase_if(unexplained, [&](const TimeRange& gap) { return gap.start_ns == stretch.start_ns; });
-    for (const TimeRange& gap : unexplained)
-        record.add_incident(
-            IncidentKind::ENCODER_OVERLOAD, track_plan.track_id,
-            fmt::format("A la pista de {} le faltan {} {}.", spanish_name(track_plan.kind), length_of(gap),
-                        gap.end_ns == stretch.end_ns
-                            ? fmt::format("antes de {}", its_end)
-                            : fmt::format("desde {}", record.shown_time(gap.start_ns))),
-            "El equipo no ha dado abasto para guardarlo. El resto se conserva. Antes de volver a grabar, "
-            "cierra otros programas.",
-            gap.start_ns);
 }
 
 TrackHealth TrackRecorder::judge(bool is_starting) const
 {
     if (is_lost())
         return TrackHealth::LOST;
-    if (is_interrupted())
+    if (gaps.is_open())
         return TrackHealth::STALLED;
     // One that receives nothing at the moment isn't slow.
     const auto delay =
@@ -481,11 +365,11 @@ TrackRun::End TrackRecorder::finish(std::chrono::milliseconds patience)
     const auto ended = std::exchange(run, nullptr);
     // A device that gives nothing holds its process up.
     const auto end =
-        ended->finish(is_interrupted() ? std::min(patience, PATIENCE_WITH_A_BROKEN_RUN) : patience);
+        ended->finish(gaps.is_open() ? std::min(patience, PATIENCE_WITH_A_BROKEN_RUN) : patience);
     earlier_frames += ended->progress().frames;
     earlier_missing += ended->progress().missing_frames(track_plan.fps);
     watch_pictures();
-    return {.was_forced = end.was_forced && !is_interrupted(), .rescued = end.rescued};
+    return {.was_forced = end.was_forced && !gaps.is_open(), .rescued = end.rescued};
 }
 
 std::uint64_t TrackRecorder::pictures() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "capture/track_gaps.h"
 #include "capture/track_run.h"
 
 namespace vellamor::capture
@@ -80,20 +81,7 @@ public:
     std::int64_t missing_frames() const;
 
 private:
-    // Something that the user was told of at once. How much is missing is known when the run has ended.
-    struct Interruption {
-        std::size_t incident = 0;
-        TimeRange time;
-        // What he reads behind that.
-        std::string afterwards = "Después ha seguido grabando.";
-        bool is_over = false;
-        // Only another device, or another size: perhaps nothing is missing.
-        bool is_change = false;
-    };
-
     std::chrono::nanoseconds silence() const { return std::chrono::steady_clock::now() - last_data; }
-
-    bool is_interrupted() const { return !interruptions.empty() && !interruptions.back().is_over; }
 
     void launch(std::uint32_t run_number);
     void replace_broken_run();
@@ -105,16 +93,12 @@ private:
     // Why the device gives nothing any more, if it never will again.
     std::optional<CaptureFailure> end_of_source() const;
     void interrupt(IncidentKind kind, std::string message);
-    // By another device, or another size of the screen. It may have cost a moment.
-    void note_change(IncidentKind kind, std::string message, std::string afterwards);
-    void go_on();
     void watch_pictures();
     void note_size();
     void note_substitute();
     void note_device(const std::string& label, std::int64_t moment);
     TrackHealth judge(bool is_starting) const;
     std::string silent_text() const;
-    std::string lacks(const TimeRange& time, std::string_view afterwards) const;
 
     AppContext& context;
     SessionRecord& record;
@@ -130,7 +114,7 @@ private:
     Deadline tried_at{};
     Deadline last_data = Deadline::min();
     bool is_disk_full = false;
-    std::vector<Interruption> interruptions;
+    TrackGaps gaps;
     std::optional<std::string> substitute;
     // What it was recorded with last.
     std::string device;
@@ -146,8 +130,5 @@ private:
     bool has_few_pictures = false;
     Deadline overload_due = Deadline::min();
 };
-
-// "cámara", as in "la pista de cámara".
-std::string_view spanish_name(TrackKind kind);
 
 }

@@ -24,12 +24,13 @@ bool is_taken_back(const std::vector<prose::Sentence>& sentences, std::size_t in
     const std::string& sentence = sentences[index].text;
     // "«La creatina destroza los riñones». Lo oigo a diario."
     constexpr std::string_view QUOTES[] = {"\"", "«", "“"};
-    if (std::ranges::any_of(QUOTES, [&](auto quote) { return sentence.starts_with(quote); }))
+    const bool is_last = index + 1 == sentences.size();
+    if (!is_last && std::ranges::any_of(QUOTES, [&](auto quote) { return sentence.starts_with(quote); }))
         return true;
     const std::string plain = spoken::plain_sentence(sentence);
     if (spoken::contains_phrase(plain, spoken::REFUTATIONS))
         return true;
-    if (index + 1 == sentences.size())
+    if (is_last)
         return false;
     const std::string next = spoken::plain_sentence(sentences[index + 1].text);
     return spoken::opening_phrase(next, spoken::REFUTATIONS) ||

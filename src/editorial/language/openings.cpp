@@ -2,7 +2,6 @@
 
 #include "core/text.h"
 #include "domain/profiles.h"
-#include "domain/spanish/certain_phrases.h"
 #include "domain/spanish/claims/detection.h"
 #include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
@@ -12,6 +11,7 @@
 #include "domain/spanish/spoken/spoken_text.h"
 #include "editorial/language/ai_writing.h"
 #include "editorial/language/denied.h"
+#include "editorial/language/promises.h"
 #include "editorial/language/topic.h"
 
 #include <fmt/format.h>
@@ -30,29 +30,6 @@ namespace
 constexpr std::size_t MOST_AI_HOOKS = 8;
 constexpr float CLEAREST_MISLEADING = 45;
 
-// These promise whatever stands around them.
-constexpr std::string_view CLICKBAIT[] = {
-    "no vas a creer",         "no te lo vas a creer", "los médicos no quieren", "los médicos odian",
-    "lo que nadie te cuenta", "lo que no te cuentan", "te cambiará la vida",    "esto lo cambia todo"};
-// These do so unless they are asked about or denied.
-constexpr std::string_view WONDERS[] = {"increíble",  "el secreto", "milagro",      "milagroso",
-                                        "milagrosa",  "definitivo", "definitiva",   "impactante",
-                                        "alucinante", "este truco", "el truco para"};
-// "Un diente definitivo" is one of the second ones.
-constexpr std::string_view NO_WONDERS[] = {"diente definitivo", "dientes definitivos"};
-constexpr std::string_view PROMISES[] = {
-    "garantiza", "garantizan", "garantizado", "garantizada",    "sin riesgo",    "sin riesgos",   "cura",
-    "curan",     "curar",      "curará",      "curarán",        "curarás",       "elimina",       "eliminan",
-    "eliminar",  "100 %",      "100%",        "demostrado que", "demuestra que", "demuestran que"};
-// An illness that heals, and what a body gets rid of.
-constexpr std::string_view NO_PROMISES[] = {"se cura",   "se curan",     "se puede curar",
-                                            "el cuerpo", "el riñón",     "los riñones",
-                                            "el hígado", "el organismo", "la enzima"};
-// They promise too much of an effect. Of people and habits they say what everybody knows.
-constexpr std::string_view GENERALITIES[] = {"siempre", "nunca", "todos", "todas", "todo", "nadie"};
-constexpr std::string_view EFFECTS[] = {"funciona", "funcionan", "sirve",  "sirven",  "falla",    "fallan",
-                                        "protege",  "protegen",  "evita",  "evitan",  "previene", "previenen",
-                                        "quita",    "quitan",    "alivia", "alivian", "mejora",   "mejoran"};
 constexpr std::string_view OPENERS[] = {"Si te preocupa tu salud",           "Si convives con esto",
                                         "Si estás en la residencia",         "Si lo ves cada día en consulta",
                                         "Si investigas en este campo",       "Si vas a informar sobre esto",
@@ -73,16 +50,6 @@ constexpr Length LENGTHS[] = {
     {static_cast<std::size_t>(-1), 45, "Demasiado largo ({} palabras): cuesta decirlo sin respirar."},
 };
 
-std::vector<std::string> present(std::string_view text, std::span<const std::string_view> phrases)
-{
-    const prose::PhraseSearch search(text);
-    std::vector<std::string> found;
-    for (const std::string_view phrase : phrases)
-        if (!search.find(phrase).empty())
-            found.emplace_back(phrase);
-    return found;
-}
-
 bool is_shouted(std::string_view text)
 {
     constexpr std::ptrdiff_t FEWEST_LETTERS = 8;
@@ -90,79 +57,6 @@ bool is_shouted(std::string_view text)
     const auto letters = std::ranges::count_if(characters, text::is_letter);
     const auto capitals = std::ranges::count_if(characters, text::is_upper_case);
     return letters >= FEWEST_LETTERS && static_cast<double>(capitals) / static_cast<double>(letters) > 0.6;
-}
-
-// "¿Sabías que…?" and "por qué…" take for true what follows.
-bool only_asks(std::string_view sentence)
-{
-    constexpr std::string_view GIVEN[] = {"sabias que", "sabes que", "por que", "sabes por que"};
-    return spoken::asks(sentence) && !spoken::opening_phrase(spoken::plain_sentence(sentence), GIVEN);
-}
-
-// Each part of a sentence up to where it denies: "Ningún antibiótico cura la gripe" promises nothing.
-std::string without_denials(std::string_view sentence)
-{
-    constexpr std::string_view DENIALS[] = {"no",      "ni",      "tampoco", "ningún",
-                                            "ninguna", "ninguno", "jamás",   "nada"};
-    std::string kept;
-    std::size_t start = 0;
-    while (start < sentence.size()) {
-        const std::size_t end = std::min(sentence.find_first_of(",;:", start), sentence.size());
-        const std::string_view part = sentence.substr(start, end - start);
-        std::size_t length = part.size();
-        for (const std::string_view word : text::words(part))
-            if (spoken::is_one_of(text::lower(word), DENIALS)) {
-                length = static_cast<std::size_t>(word.data() - part.data());
-                break;
-            }
-        kept += fmt::format("{}, ", part.substr(0, length));
-        start = end + 1;
-    }
-    return kept;
-}
-
-// "Cura a nueve de cada diez" tells how often it does.
-bool tells_share(std::string_view sentence)
-{
-    constexpr std::string_view MANY[] = {"mayoría", "muchos", "muchas", "de cada"};
-    return !present(sentence, MANY).empty() ||
-           std::ranges::any_of(read_amounts(sentence), [](const Amount& amount) {
-               return amount.kind == AmountKind::PERCENTAGE && amount.number < 100;
-           });
-}
-
-// What a text promises: neither by what it asks or refutes, nor by what it tells people to do.
-struct Promises {
-    std::vector<std::string> bait;
-    std::vector<std::string> absolutes;
-};
-
-Promises promises_of(std::string_view text)
-{
-    Promises found{.bait = present(text, CLICKBAIT), .absolutes = {}};
-    if (text.starts_with("URGENTE") || text.starts_with("Urgente:"))
-        found.bait.emplace_back("urgente");
-    const auto add = [](std::vector<std::string>& all, const std::vector<std::string>& more) {
-        for (const std::string& phrase : more)
-            if (std::ranges::find(all, phrase) == all.end())
-                all.push_back(phrase);
-    };
-    const auto sentences = prose::sentences(text);
-    for (std::size_t index = 0; index < sentences.size(); ++index) {
-        const std::string& sentence = sentences[index].text;
-        if (only_asks(sentence) || is_taken_back(sentences, index))
-            continue;
-        const std::string stated = without_denials(sentence);
-        if (present(sentence, NO_WONDERS).empty())
-            add(found.bait, certain_phrases(stated, WONDERS));
-        if (claims::classify_sentence(sentence) == ClaimKind::RECOMMENDATION)
-            continue;
-        if (present(sentence, NO_PROMISES).empty() && !tells_share(sentence))
-            add(found.absolutes, certain_phrases(stated, PROMISES));
-        if (!present(stated, EFFECTS).empty())
-            add(found.absolutes, certain_phrases(stated, GENERALITIES));
-    }
-    return found;
 }
 
 // "Diabetes tipo 2" within a sentence; "VIH" stays as it is.
@@ -211,7 +105,7 @@ std::string first_told(std::string_view text, std::string_view title, bool& is_t
         if (small_talk[index] ||
             spoken::opening_phrase(spoken::plain_sentence(texts[index]), ANNOUNCEMENTS) ||
             claims::odds(claims::Question::CLAIM, texts[index]) < TELLS_NOTHING ||
-            !present(texts[index], PAID).empty())
+            !phrases_in(texts[index], PAID).empty())
             continue;
         if (!is_taken_back(sentences, index))
             return sentences[index].text;
@@ -230,7 +124,7 @@ bool is_statement(std::string_view title)
     constexpr std::string_view VERBS[] = {"es",     "son",  "no",    "hay",      "tiene", "tienen", "puede",
                                           "pueden", "debe", "deben", "funciona", "sirve", "está",   "están"};
     return title.find(':') == title.npos &&
-           (!present(title, VERBS).empty() || claims::classify_sentence(fmt::format("{}.", title)));
+           (!phrases_in(title, VERBS).empty() || claims::classify_sentence(fmt::format("{}.", title)));
 }
 
 std::string with_topic(std::string formula, std::string_view topic)
@@ -340,7 +234,7 @@ std::vector<HookScore> propose_hooks(std::string_view topic, const std::vector<s
         constexpr std::string_view OF_AUTHOR[] = {"me",  "mi",      "mis",   "yo",
                                                   "nos", "gracias", "feliz", "felices"};
         candidates = {fmt::format("{}.", title)};
-        if (present(title, OF_AUTHOR).empty())
+        if (phrases_in(title, OF_AUTHOR).empty())
             candidates.push_back(fmt::format("{}, esto te interesa: {}.", opener, inner));
     } else {
         // "Sal: cuánta es demasiada" tells of the salt.

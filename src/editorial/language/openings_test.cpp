@@ -34,10 +34,10 @@ TEST(Openings, ScoreTellsItsReasons)
 
 TEST(Openings, OnlyPromisesMislead)
 {
-    for (const char* hook :
-         {"Funciona siempre, nunca falla", "Los antibióticos curan la gripe", "La miel cura la tos",
-          "¿Sabías que los antibióticos curan la gripe?", "Este jarabe elimina la tos",
-          "Una vacuna sin riesgos", "La dieta milagro que te quita diez kilos"})
+    for (const char* hook : {"Funciona siempre, nunca falla", "Los antibióticos curan la gripe",
+                             "La miel cura la tos", "¿Sabías que los antibióticos curan la gripe?",
+                             "Este jarabe elimina la tos", "Una vacuna sin riesgos",
+                             "«Esta crema elimina las arrugas»", "La dieta milagro que te quita diez kilos"})
         EXPECT_TRUE(score_hook(hook, "").misleading) << hook;
     // What is asked, denied, refuted, made a condition or advised promises nothing.
     for (const char* hook :

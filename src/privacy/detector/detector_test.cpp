@@ -592,6 +592,11 @@ TEST(Detector, StopsLongTextsForThePatientInThem)
         });
     };
     EXPECT_FALSE(stops(prose + prose));
+    EXPECT_TRUE(stops(prose +
+                      "\"Me llamo Teodoro Bustamante Ríos, me operaron de la vesícula y el cirujano me "
+                      "dibujó en un papel lo que iba a hacer.\""));
+    // Of somebody in a tale
+    EXPECT_FALSE(stops(prose + "Había una vez una niña llamada Martina Nubes que tenía que operarse."));
 
     // What goes to an AI stands behind a long instruction, and whoever is named in it is offered to be
     // hidden.

@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import type { ProviderEntry } from "../../api/contracts";
+import { useShell } from "../../hooks/program";
 import { useMethod } from "../../hooks/useMethod";
 import type { BadgeTone } from "../../kit/Badge";
 
@@ -20,9 +21,11 @@ export function isReady({ config }: ProviderEntry) {
 export const useTests = create<Record<string, "passed" | "failed" | undefined>>(() => ({}));
 
 export function useProviderState(provider: ProviderEntry | undefined): { label: string; tone: BadgeTone } {
+    const isOffline = useShell(({ offlineMode }) => offlineMode);
     const test = useTests((tests) => provider && tests[provider.config.id]);
     if (!provider || !isReady(provider)) return { label: "Sin conectar", tone: "outline" };
     if (provider.key_refused) return { label: "Ha rechazado la clave", tone: "warn" };
+    if (isOffline) return { label: "Sin conexión", tone: "outline" };
     if (test === "passed") return { label: "Conectado", tone: "ok" };
     if (test === "failed") return { label: "La última prueba ha fallado", tone: "warn" };
     return { label: "Con clave, sin probar", tone: "outline" };

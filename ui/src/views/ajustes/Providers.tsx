@@ -150,10 +150,13 @@ const states = {
     none: "Sin conexión",
     ready: "En la nube",
     unready: "Sin conectar o desactivado: plantillas y reglas",
+    refused: "Ha rechazado la clave: no responderá",
 };
 
-function stateOf({ provider_id: id, ready }: TaskRoute) {
+function stateOf({ provider_id: id, ready }: TaskRoute, providers: ProviderEntry[]) {
     if (!id) return states.none;
+    if (providers.some(({ config, key_refused: isRefused }) => config.id === id && isRefused))
+        return states.refused;
     return ready ? states.ready : states.unready;
 }
 
@@ -176,7 +179,7 @@ function Route({ route, providers }: { route: TaskRoute; providers: ProviderEntr
                 />
             </td>
             <td>{route.model ? labelOf(aiTiers, route.model) : "—"}</td>
-            <td className="muted">{stateOf(route)}</td>
+            <td className="muted">{stateOf(route, providers)}</td>
         </tr>
     );
 }

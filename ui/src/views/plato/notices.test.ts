@@ -5,7 +5,18 @@ import { tellRecovered, tellStopped } from "./notices";
 
 beforeEach(() => useNotices.setState({ items: [] }));
 
-const session = (state: SessionState, incidents: object[] = []) => ({ state, incidents }) as RecordingSession;
+let lastId = 0;
+const session = (state: SessionState, incidents: object[] = []) =>
+    ({ id: `${++lastId}`, state, incidents }) as RecordingSession;
+const recovery: RecoveryReport = {
+    session: session("READY_TO_EDIT"),
+    segments_verified: 4,
+    segments_recovered: 1,
+    segments_damaged: [],
+    unreadable_files: [],
+    recovered_ms: 65_000,
+    orphan_process_stopped: false,
+};
 const told = () => useNotices.getState().items.map(({ tone, title, body }) => `${tone}: ${title}. ${body}`);
 
 test("a success is told only where there was one", () => {
@@ -19,19 +30,17 @@ test("a success is told only where there was one", () => {
     ]);
 });
 
+test("what was said of a take goes when it is recovered", () => {
+    const unchecked = session("RECOVERABLE");
+    tellStopped(unchecked);
+    tellRecovered({ ...recovery, session: { ...unchecked, state: "READY_TO_EDIT" } });
+    expect(told()).toHaveLength(1);
+});
+
 test("a recovery says what it could not save", () => {
-    const report: RecoveryReport = {
-        session: session("READY_TO_EDIT"),
-        segments_verified: 4,
-        segments_recovered: 1,
-        segments_damaged: [],
-        unreadable_files: [],
-        recovered_ms: 65_000,
-        orphan_process_stopped: false,
-    };
-    tellRecovered(report);
-    tellRecovered({ ...report, segments_damaged: ["camara/r01_000003.mkv"], unreadable_files: ["a", "b"] });
-    tellRecovered({ ...report, session: session("FAILED") });
+    tellRecovered(recovery);
+    tellRecovered({ ...recovery, segments_damaged: ["camara/r01_000003.mkv"], unreadable_files: ["a", "b"] });
+    tellRecovered({ ...recovery, session: session("FAILED") });
     expect(told()).toEqual([
         "ok: Sesión recuperada. Grabado: 1 min 5 s. Ningún original se ha modificado.",
         "warn: Sesión recuperada en parte. Grabado: 1 min 5 s. No se ha podido usar: 1 archivo dañado y 2 archivos ilegibles. Ningún original se ha modificado.",
