@@ -175,7 +175,8 @@ void press(const std::string& keys)
                 return G_SOURCE_REMOVE;
             }
             guint modifiers = 0;
-            for (const auto& [held, mask] : {std::pair{"Control+", GDK_CONTROL_MASK}, {"Shift+", GDK_SHIFT_MASK}})
+            for (const auto& [held, mask] :
+                 {std::pair{"Control+", GDK_CONTROL_MASK}, {"Shift+", GDK_SHIFT_MASK}})
                 if (name.starts_with(held)) {
                     modifiers |= mask;
                     name.erase(0, std::strlen(held));
