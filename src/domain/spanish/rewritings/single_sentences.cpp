@@ -132,7 +132,7 @@ double KnownSentences::odds_of_change(const Sentence& told) const
 
 learning::Lesson lesson_of_sentences(const std::vector<MarkedRewriting>& rewritings)
 {
-    learning::Lesson lesson({.least = 0.02f});
+    learning::Lesson lesson({.least = 0.02f, .fewest = 2});
     for (const MarkedRewriting& rewriting : rewritings) {
         const Text original = read(rewriting.original);
         const Text variant = read(rewriting.variant);
