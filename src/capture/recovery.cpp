@@ -216,11 +216,12 @@ void Recovery::add_incident()
     const std::string outcome =
         total() == 0
             ? "No había nada legible que recuperar."
-            : fmt::format("Sesión recuperada{}: {} en la pista más larga. {}No se ha modificado ningún original.",
-                          lost > 0 ? " en parte" : "", sessions::length_text(report.recovered_ms / 1000),
-                          lost > 0 ? fmt::format("No se ha podido usar {}. ",
-                                                 wording::count(lost, "archivo", "archivos"))
-                                   : "");
+            : fmt::format(
+                  "Sesión recuperada{}: {} en la pista más larga. {}No se ha modificado ningún original.",
+                  lost > 0 ? " en parte" : "", sessions::length_text(report.recovered_ms / 1000),
+                  lost > 0
+                      ? fmt::format("No se ha podido usar {}. ", wording::count(lost, "archivo", "archivos"))
+                      : "");
     const CaptureIncident incident = {.at_ns = sessions::media_end_ns(report.session),
                                       .wallclock = now_rfc3339(),
                                       .kind = IncidentKind::PROCESS_CRASHED,

@@ -167,7 +167,8 @@ public:
             for (auto rest = std::ranges::search(forms, parts, are_one_word); !rest.empty();
                  rest =
                      std::ranges::search(rest.end(), forms.end(), parts.begin(), parts.end(), are_one_word)) {
-                const char* const start = words[static_cast<std::size_t>(rest.begin() - forms.begin())].data();
+                const char* const start =
+                    words[static_cast<std::size_t>(rest.begin() - forms.begin())].data();
                 const std::string_view last = words[static_cast<std::size_t>(rest.end() - forms.begin()) - 1];
                 // "Sin duda, alguna mejora" has no "sin duda alguna" in it.
                 if (std::string_view(start, last.data()).find_first_of(".,;:?!()") != text.npos)

@@ -37,8 +37,8 @@ struct HomeView {
     std::vector<PieceView> to_sign_again;
     HomeCounts counts;
 };
-RECORD(HomeView, default_project, scripts, sessions, recoverable, missing, in_progress, upcoming, to_sign_again,
-       counts)
+RECORD(HomeView, default_project, scripts, sessions, recoverable, missing, in_progress, upcoming,
+       to_sign_again, counts)
 
 struct QuickScriptArgs {
     std::optional<std::string> title;

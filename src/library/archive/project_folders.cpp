@@ -87,10 +87,8 @@ std::uint32_t count_incomplete_recordings(Queries& database, const std::string& 
     const auto recordings = store::decode<RecordingSession>(
         store::kind_of<RecordingSession>(),
         database.query<std::string>("SELECT data FROM recording_sessions WHERE project_id = ?", project_id));
-    return static_cast<std::uint32_t>(
-        std::ranges::count_if(recordings, [](const RecordingSession& recording) {
-            return lacks_files(recording);
-        }));
+    return static_cast<std::uint32_t>(std::ranges::count_if(
+        recordings, [](const RecordingSession& recording) { return lacks_files(recording); }));
 }
 
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,
