@@ -46,13 +46,19 @@ test("home leads from a few notes to the studio, and shows what is there", async
             (await page.getByRole("main").getByRole("link", { name }).first().boundingBox())?.y,
         ).toBeLessThan(700);
 
-    // Of a recording whose disk is out nothing can be edited.
+    // Of a recording whose disk is out nothing can be edited, and of one that lacks a file not all.
     await page.getByText("Lista para montar").waitFor();
-    const away = `${session.root_dir}-fuera`;
-    renameSync(session.root_dir, away);
-    await page.reload();
-    await page.getByText("No está en disco ahora").waitFor();
-    renameSync(away, session.root_dir);
+    const [track] = session.tracks;
+    const file = join(session.root_dir, track.dir, track.segments[0].file);
+    for (const [path, state] of [
+        [session.root_dir, "No está en disco ahora"],
+        [file, "Le faltan archivos en disco"],
+    ]) {
+        renameSync(path, `${path}-fuera`);
+        await page.reload();
+        await page.getByText(state).waitFor();
+        renameSync(`${path}-fuera`, path);
+    }
 
     await field("Idea o notas para improvisar").fill("Sal oculta\n- pan\n- queso");
     await button("Grabar con estas notas").click();

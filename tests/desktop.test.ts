@@ -398,6 +398,30 @@ test("what moves with a film and with a sound leaves no memory behind", async ()
     await backend.stop();
 });
 
+test("whoever goes back through a form sees what each field is called", async () => {
+    const backend = await Backend.start();
+    const page = new Desktop({ DISPLAY: screen.name }, [bareWindow, backend.page("/perfil")]);
+    await page.run(async () => {
+        const second = () => document.querySelectorAll<HTMLInputElement>(".perfil-scrolled input")[1];
+        while (!second()) await new Promise(requestAnimationFrame);
+        second().focus();
+        // The first one is only half in sight.
+        const area = document.querySelector(".perfil-scrolled") as HTMLElement;
+        const [first] = area.querySelectorAll("input");
+        area.scrollTop += first.getBoundingClientRect().top + 5 - area.getBoundingClientRect().top;
+    });
+    await page.press("Shift+ISO_Left_Tab");
+    const { name, room } = await page.run(() => {
+        const label = (document.activeElement as HTMLInputElement).labels?.[0];
+        const top = document.querySelector(".perfil-scrolled")?.getBoundingClientRect().top ?? 0;
+        return { name: label?.textContent, room: (label?.getBoundingClientRect().top ?? 0) - top };
+    });
+    expect(name).toBe("Nombre y apellidos");
+    expect(room).toBeGreaterThanOrEqual(0);
+    await page.close();
+    await backend.stop();
+});
+
 test("what Word and a page say is pasted as it reads there, and who types on after Tab goes nowhere", async () => {
     const backend = await Backend.start();
     const script = storeScript(backend.dataDir, "Pegado", [[""]]);

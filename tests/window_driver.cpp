@@ -17,6 +17,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <functional>
 #include <memory>
 #include <sstream>
@@ -173,10 +174,14 @@ void press(const std::string& keys)
                 answer("pressed");
                 return G_SOURCE_REMOVE;
             }
-            constexpr std::string_view CONTROL = "Control+";
-            const bool has_control = name.starts_with(CONTROL);
-            const guint modifiers = has_control ? GDK_CONTROL_MASK : 0;
-            const guint key = gdk_keyval_from_name(name.c_str() + (has_control ? CONTROL.size() : 0));
+            guint modifiers = 0;
+            for (const auto& [held, mask] :
+                 {std::pair{"Control+", GDK_CONTROL_MASK}, {"Shift+", GDK_SHIFT_MASK}})
+                if (name.starts_with(held)) {
+                    modifiers |= mask;
+                    name.erase(0, std::strlen(held));
+                }
+            const guint key = gdk_keyval_from_name(name.c_str());
             send_key(GTK_WIDGET(find_page()), key, modifiers, GDK_KEY_PRESS);
             send_key(GTK_WIDGET(find_page()), key, modifiers, GDK_KEY_RELEASE);
             return G_SOURCE_CONTINUE;

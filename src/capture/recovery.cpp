@@ -13,6 +13,7 @@
 #include "domain/sessions/journal.h"
 #include "domain/sessions/session_folder.h"
 #include "domain/sessions/timeline.h"
+#include "domain/wording.h"
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -211,11 +212,16 @@ void Recovery::close_timeline()
 
 void Recovery::add_incident()
 {
+    const std::size_t lost = report.segments_damaged.size() + report.unreadable_files.size();
     const std::string outcome =
         total() == 0
             ? "No había nada legible que recuperar."
-            : fmt::format("Sesión recuperada: {} en la pista más larga. No se ha modificado ningún original.",
-                          sessions::length_text(report.recovered_ms / 1000));
+            : fmt::format(
+                  "Sesión recuperada{}: {} en la pista más larga. {}No se ha modificado ningún original.",
+                  lost > 0 ? " en parte" : "", sessions::length_text(report.recovered_ms / 1000),
+                  lost > 0
+                      ? fmt::format("No se ha podido usar {}. ", wording::count(lost, "archivo", "archivos"))
+                      : "");
     const CaptureIncident incident = {.at_ns = sessions::media_end_ns(report.session),
                                       .wallclock = now_rfc3339(),
                                       .kind = IncidentKind::PROCESS_CRASHED,

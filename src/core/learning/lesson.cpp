@@ -9,6 +9,7 @@
 #include <cmath>
 #include <future>
 #include <random>
+#include <span>
 
 namespace vellamor::learning
 {
@@ -28,6 +29,12 @@ void Lesson::begin_example(char question, bool answer, bool repeats)
     repeats_others = repeats;
     examples.push_back({.clues = {}, .answer = answer});
     sum = hash_with(sum, static_cast<std::uint64_t>(question) ^ (answer ? 0x100 : 0));
+}
+
+void Lesson::begin_part()
+{
+    examples.push_back({.clues = {}, .answer = examples.back().answer, .is_part = true});
+    sum = hash_with(sum, 1);
 }
 
 std::uint32_t Lesson::number_of(const Clue& clue)
@@ -115,29 +122,51 @@ std::string Lesson::learn() const
 // Logistic regression, with steps that become smaller for each clue the more it has moved.
 std::vector<float> Lesson::weigh(std::uint32_t seed) const
 {
+    struct Part {
+        std::vector<KnownClue> shown;
+        float chance = 0;
+    };
+
     std::vector<const Example*> ordered;
     for (const Example& example : examples)
-        ordered.push_back(&example);
+        if (!example.is_part)
+            ordered.push_back(&example);
     std::vector<float> weights(names.size());
     std::vector<float> squares(names.size(), 1e-6f);
-    std::vector<KnownClue> shown;
+    std::vector<Part> parts;
     std::mt19937 random(seed);
     const auto hidden = static_cast<std::uint32_t>(manner.hidden_of_ten);
     for (int round = 0; round < manner.rounds; ++round) {
         std::ranges::shuffle(ordered, random);
         for (const Example* const example : ordered) {
-            shown.clear();
-            std::ranges::copy_if(example->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
-                return seen[clue.number] >= manner.fewest && random() % 10 >= hidden;
-            });
-            float odds = 0;
-            for (const auto& [clue, strength] : shown)
-                odds += weights[clue] * strength * 10 / (10 - static_cast<float>(manner.hidden_of_ten));
-            const float error = 1 / (1 + std::exp(-odds)) - static_cast<float>(example->answer);
-            for (const auto& [clue, strength] : shown) {
-                const float slope = error * strength;
-                squares[clue] += slope * slope;
-                weights[clue] -= STEP * slope / std::sqrt(squares[clue]);
+            std::size_t count = 0;
+            float none = 1;
+            for (const Example* part = example;
+                 part == example || (part <= &examples.back() && part->is_part); ++part) {
+                if (++count > parts.size())
+                    parts.emplace_back();
+                auto& [shown, chance] = parts[count - 1];
+                shown.clear();
+                std::ranges::copy_if(part->clues, std::back_inserter(shown), [&](const KnownClue& clue) {
+                    return seen[clue.number] >= manner.fewest && random() % 10 >= hidden;
+                });
+                float odds = 0;
+                for (const auto& [clue, strength] : shown)
+                    odds += weights[clue] * strength * 10 / (10 - static_cast<float>(manner.hidden_of_ten));
+                chance = 1 / (1 + std::exp(-odds));
+                none *= 1 - chance;
+            }
+            for (const auto& [shown, chance] : std::span(parts).first(count)) {
+                constexpr float LEAST = 1e-6f;
+                // The likelier a part is the one that is so, the more it is to blame or to praise.
+                const float error = count == 1 || !example->answer
+                                        ? chance - static_cast<float>(example->answer)
+                                        : -chance * none / std::max(1 - none, LEAST);
+                for (const auto& [clue, strength] : shown) {
+                    const float slope = error * strength;
+                    squares[clue] += slope * slope;
+                    weights[clue] -= STEP * slope / std::sqrt(squares[clue]);
+                }
             }
         }
         for (float& weight : weights)

@@ -33,6 +33,10 @@ public:
     // one in other words doesn't count among those that have a clue.
     void begin_example(char question, bool answer, bool repeats = false);
 
+    // What follows is another part of the example, of whose parts one or more are so if its answer is true,
+    // and none if it isn't. Not for a manner with `trust`.
+    void begin_part();
+
     // Of the clues behind it is learned by another question, which examples of several kinds may have in
     // common.
     void ask_too(char question) { asked = question; }
@@ -56,6 +60,8 @@ private:
     struct Example {
         std::vector<KnownClue> clues;
         bool answer = false;
+        // Of the example before it.
+        bool is_part = false;
     };
 
     std::vector<float> weigh(std::uint32_t seed) const;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace vellamor
 {
@@ -140,17 +141,22 @@ void add_guesses(std::vector<VariantWarning>& warnings, const Changes& changes,
             return warning.blocking && (changes.size() == 1 || tells_of(warning, change));
         });
     };
+    // Nobody reads half of a long text again: of it, the sentences are shown that look most changed, and then
+    // what a rule suspects.
+    constexpr std::size_t MOST = 5;
+    constexpr double LIKELY = -0.5;
     VariantWarning guess = {.rule = "MEANING_CHANGED"};
     bool is_doubtful = false;
     const double needed = needed_to_block(changes);
+    std::vector<std::pair<double, ComparedSentences>> likeliest;
     for (const compared::LikelyChange& change : changes) {
-        if (change.doubt <= DOUBTFUL || is_told(change))
+        if ((changes.size() == 1 ? change.doubt <= DOUBTFUL : change.sentence <= LIKELY) || is_told(change))
             continue;
         is_doubtful = true;
         guess.blocking = guess.blocking || change.odds > needed;
         // What was added stands for nothing in the original.
         if (!change.original.empty())
-            guess.sentences.push_back({change.original, change.variant});
+            likeliest.emplace_back(change.sentence, ComparedSentences{change.original, change.variant});
     }
     // Who reads a long text again is told once where.
     if (changes.size() > 1)
@@ -158,9 +164,13 @@ void add_guesses(std::vector<VariantWarning>& warnings, const Changes& changes,
             if (warning.blocking || is_fact(warning, comparison))
                 return false;
             is_doubtful = true;
-            std::ranges::copy(warning.sentences, std::back_inserter(guess.sentences));
+            for (const ComparedSentences& sentences : warning.sentences)
+                likeliest.emplace_back(compared::UNCHANGED, sentences);
             return true;
         });
+    std::ranges::stable_sort(likeliest, std::greater(), &std::pair<double, ComparedSentences>::first);
+    for (const auto& [odds, sentences] : likeliest | std::views::take(MOST))
+        guess.sentences.push_back(sentences);
     if (!is_doubtful)
         return;
     guess.message = guess.blocking

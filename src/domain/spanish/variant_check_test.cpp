@@ -1,6 +1,7 @@
 #include "core/text.h"
 #include "domain/spanish/rewritings/findings.h"
 #include "domain/spanish/rewritings/judgement.h"
+#include "domain/spanish/rewritings/single_sentences.h"
 #include "domain/spanish/variant_check.h"
 
 #include <fmt/format.h>
@@ -339,7 +340,9 @@ TEST(VariantCheck, ShowsTheSentencesInWhichWordsAreLost)
 TEST(VariantCheck, IsLearnedFromThesePassages)
 {
     using namespace compared;
-    EXPECT_TRUE(learned_clues().starts_with(lesson_of(read_marked_rewritings()).name()))
+    const auto rewritings = read_marked_rewritings();
+    EXPECT_TRUE(learned_clues().starts_with(lesson_of(rewritings).name()) &&
+                learned_sentences().starts_with(lesson_of_sentences(rewritings).name()))
         << "The passages, or what counts in them, have changed. Run ./dev learn and commit what it writes.";
 }
 

@@ -108,14 +108,23 @@ const std::set<std::string_view> STOPWORDS = {
     "y",       "ya",     "yo",   "puede",  "pueden", "hace",   "hacer", "sea",    "u",       "the",   "of",
     "and"};
 
+// What a word may be a form of.
+using Forms = std::vector<std::string>;
+
+std::vector<Forms> forms_of(const std::vector<std::string_view>& words)
+{
+    std::vector<Forms> forms;
+    for (const std::string_view word : words)
+        forms.push_back(word_forms::singulars(prose::lower_plain_vowels(word)));
+    return forms;
+}
+
 // Whoever avoids "remedio milagroso" avoids "remedios milagrosos" too.
-bool are_one_word(std::string_view one, std::string_view other)
+bool are_one_word(const Forms& one, const Forms& other)
 {
     constexpr std::size_t SHORTEST_WITH_GENDER = 5;
-    const auto forms = word_forms::singulars(prose::lower_plain_vowels(one));
-    const auto wanted = word_forms::singulars(prose::lower_plain_vowels(other));
-    return std::ranges::any_of(forms, [&](const std::string& form) {
-        return std::ranges::any_of(wanted, [&](const std::string& known) {
+    return std::ranges::any_of(one, [&](const std::string& form) {
+        return std::ranges::any_of(other, [&](const std::string& known) {
             return form == known || word_forms::differ_in_gender(form, known, SHORTEST_WITH_GENDER);
         });
     });
@@ -126,7 +135,8 @@ class Analysis
 {
 public:
     explicit Analysis(std::string_view text)
-        : text(text), phrases(text), words(prose::words(text)), sentences(prose::sentences(text))
+        : text(text), phrases(text), words(prose::words(text)), forms(forms_of(words)),
+          sentences(prose::sentences(text))
     {
     }
 
@@ -151,18 +161,22 @@ public:
     {
         auto matches = phrase_matches(wanted);
         for (const std::string& expression : wanted) {
-            const auto parts = prose::words(expression);
+            const auto parts = forms_of(prose::words(expression));
             if (parts.empty())
                 continue;
-            for (auto rest = std::ranges::search(words, parts, are_one_word); !rest.empty();
+            for (auto rest = std::ranges::search(forms, parts, are_one_word); !rest.empty();
                  rest =
-                     std::ranges::search(rest.end(), words.end(), parts.begin(), parts.end(), are_one_word)) {
+                     std::ranges::search(rest.end(), forms.end(), parts.begin(), parts.end(), are_one_word)) {
+                const char* const start =
+                    words[static_cast<std::size_t>(rest.begin() - forms.begin())].data();
+                const std::string_view last = words[static_cast<std::size_t>(rest.end() - forms.begin()) - 1];
+                // "Sin duda, alguna mejora" has no "sin duda alguna" in it.
+                if (std::string_view(start, last.data()).find_first_of(".,;:?!()") != text.npos)
+                    continue;
                 const auto place_of = [&](const char* end) {
                     return text::length(text.substr(0, static_cast<std::size_t>(end - text.data())));
                 };
-                const std::string_view last = rest.back();
-                const StyleMatch found =
-                    match({place_of(rest.front().data()), place_of(last.data() + last.size())});
+                const StyleMatch found = match({place_of(start), place_of(last.data() + last.size())});
                 if (std::ranges::find(matches, found.char_start, &StyleMatch::char_start) == matches.end())
                     matches.push_back(found);
             }
@@ -184,6 +198,7 @@ public:
     const std::string_view text;
     const prose::PhraseSearch phrases;
     const std::vector<std::string_view> words;
+    const std::vector<Forms> forms;
     const std::vector<prose::Sentence> sentences;
 };
 
@@ -197,7 +212,7 @@ double weight(double each, std::size_t count, double limit)
 
 Signal cliches(const Analysis& analysis)
 {
-    auto matches = analysis.phrase_matches(CLICHES);
+    auto matches = analysis.expression_matches(CLICHES);
     if (matches.empty())
         return {};
     return StyleFinding{

@@ -86,6 +86,8 @@ TEST(Style, PhrasesAreCountedAsTheyStand)
     EXPECT_EQ(found.at("HOLLOW").weight, 18);
     EXPECT_EQ(found.at("HOLLOW").matches[0].excerpt, "Como es bien sabido");
     EXPECT_EQ(signals("Un tapizado").size(), 0);
+    EXPECT_TRUE(signals("Son las piedras angulares de unas terapias revolucionarias.").contains("CLICHE"));
+    EXPECT_EQ(signals("Mejoran sin duda, alguna vez.").size(), 0);
 
     const auto marked = analyze_style("uno dos tres", {"uno", " ", "dos", "tres"});
     EXPECT_EQ(marked.score, 30);

@@ -409,7 +409,35 @@ private:
             if (says_something(words[next]) && !is_of_quality(next))
                 outcome.append(words[next]).append(" ");
         }
-        return outcome;
+        return outcome.empty() ? outcome : outcome + listed_behind(next);
+    }
+
+    // "Reduced pain, glucose and weight": the things behind the first one, where "and" stands before the
+    // last.
+    std::string listed_behind(std::size_t next) const
+    {
+        constexpr std::string_view JOINTS[] = {"and ", "y ", "e ", "or ", "o "};
+        constexpr std::size_t MOST = 4;
+        std::string listed;
+        while (next > 0 && next < words.size()) {
+            const bool is_last = begins(next, JOINTS);
+            if ((!is_last && clauses[next] == clauses[next - 1]) || begins(next, CLAUSES))
+                break;
+            const std::size_t first = is_last ? next + 1 : next;
+            for (next = first; next < words.size() && clauses[next] == clauses[first] && !begins(next, ENDS);
+                 ++next) {
+                // "Reduced pain, improved sleep and …" says something else of the next one.
+                if (next - first == MOST || told_at(next) || begins(next, NEGATIONS))
+                    return "";
+                if (says_something(words[next]))
+                    listed.append(words[next]).append(" ");
+            }
+            if (is_last)
+                return listed;
+            if (next == first)
+                break;
+        }
+        return "";
     }
 
     std::string words_before(std::size_t at) const

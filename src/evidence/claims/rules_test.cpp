@@ -78,6 +78,8 @@ TEST_F(ClaimRulesTest, AMisleadingClaimIsNeverConfirmedAsItStands)
         {"El fármaco aumenta la HbA1c", "A trial", "In 90 adults the drug reduced HbA1c.", "OPPOSITE_EFFECT"},
         {"El fármaco eleva los triglicéridos", "A trial", "In 90 adults the drug lowered triglycerides.",
          "OPPOSITE_EFFECT"},
+        {"El fármaco aumenta la glucosa", "A trial",
+         "In 90 adults the drug reduced pain, glucose and weight.", "OPPOSITE_EFFECT"},
         {"El fármaco reduce la mortalidad", "A trial", "In adults the drug increased mortality.",
          "OPPOSITE_EFFECT"},
         {"El fármaco reduce la mortalidad", "A trial",

@@ -130,6 +130,27 @@ TEST_F(ClaimRunsTest, ARunThatFindsNothingNewWritesNothing)
     EXPECT_EQ(to_json(ask<std::vector<Claim>>("evidence.claims_list", {{"piece_id", piece.id}})), before);
 }
 
+TEST_F(ClaimRunsTest, ATitleClaimsWhatItSays)
+{
+    const SourceRecord source = save_source("Sleep", "Adults who slept little had a higher blood pressure.");
+    Script script = save_script({SLEEPING}, {source.id});
+    const auto add_scene = [&](const std::string& title) {
+        script.scenes.push_back({.id = new_id(), .title = title});
+        script.scenes.back().blocks.push_back(
+            {.id = new_id(), .kind = ScriptBlockKind::FREE, .text = "Hasta mañana."});
+    };
+    // What the text says too is claimed once, with its source.
+    script.scenes[0].title = SLEEPING;
+    add_scene("Caminar a diario reduce el riesgo de infarto");
+    add_scene("Lo que todavía no sabemos");
+    add_scene("Cierre");
+    store::save(context, script);
+    const auto claims = extract(script);
+    EXPECT_EQ(texts(claims), (Texts{SLEEPING, "Caminar a diario reduce el riesgo de infarto"}));
+    EXPECT_EQ(claims.at(0).links.size(), 1);
+    EXPECT_EQ(to_json(extract(script)), to_json(claims));
+}
+
 TEST_F(ClaimRunsTest, TwoRunsAtOnceFindEachClaimOnce)
 {
     const Script script = save_script({WALKING, SLEEPING});

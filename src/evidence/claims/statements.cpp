@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "domain/pieces.h"
 #include "domain/records/edls.h"
+#include "domain/script_text.h"
 #include "domain/sessions/transcripts.h"
 #include "domain/spanish/prose.h"
 #include "domain/spanish/spoken/pauses.h"
@@ -34,19 +35,28 @@ static EvidenceRelation relation_in(const ScriptBlock& block, const std::vector<
 std::vector<Statement> written_statements(const Script& script)
 {
     std::vector<Statement> statements;
-    for (const Scene& scene : script.scenes)
-        for (const ScriptBlock& block : scene.blocks) {
-            if (block.kind == ScriptBlockKind::NOTE)
+    for (const scripts::ScriptPassage& passage : scripts::passages(script)) {
+        const auto sentences = prose::statements(passage.text);
+        // A title cites nothing.
+        const EvidenceRelation relation =
+            passage.block ? relation_in(*passage.block, sentences) : EvidenceRelation::SUPPORTS;
+        for (const std::string_view sentence : sentences) {
+            Statement& statement = statements.emplace_back(sentence);
+            if (!passage.block)
                 continue;
-            const auto sentences = prose::statements(block.text);
-            const EvidenceRelation relation = relation_in(block, sentences);
-            for (const std::string_view sentence : sentences) {
-                Statement& statement = statements.emplace_back(sentence);
-                statement.source_ids = block.source_ids;
-                statement.cited_as = relation;
-                statement.script_block_id = block.id;
-            }
+            statement.source_ids = passage.block->source_ids;
+            statement.cited_as = relation;
+            statement.script_block_id = passage.block->id;
         }
+    }
+    // What a title only says before its text does is claimed there, with its sources.
+    std::set<std::string> in_blocks;
+    for (const Statement& statement : statements)
+        if (statement.script_block_id)
+            in_blocks.insert(statement.key);
+    std::erase_if(statements, [&](const Statement& statement) {
+        return !statement.script_block_id && in_blocks.contains(statement.key);
+    });
     return statements;
 }
 

@@ -44,7 +44,7 @@ struct Statement {
     std::optional<DeckPlace> deck_place;
 };
 
-// Notes are neither heard nor read by anybody.
+// With the script's own titles. Notes are neither heard nor read by anybody.
 std::vector<Statement> written_statements(const Script& script);
 // Of a video, with the words that it keeps. Nothing while it has no transcript: then nobody knows what is
 // said.

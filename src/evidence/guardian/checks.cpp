@@ -100,6 +100,17 @@ Dependants dependants_of(Queries& database, const SourceRecord& work)
                  store::list_by<ContentPiece>(database, "script_id", *claim.script_id))
                 add_piece(piece.id);
     }
+    // A text, an edit or a deck may name a source without claiming anything.
+    for (const std::string& id : ids)
+        for (const std::string& piece : database.query<std::string>(
+                 fmt::format(
+                     "SELECT id FROM content_pieces WHERE {} AND (script_id IN (SELECT id FROM scripts "
+                     "WHERE instr(data, ?1)) OR id IN (SELECT piece_id FROM edls WHERE instr(data, ?1) "
+                     "UNION ALL SELECT piece_id FROM decks WHERE instr(data, ?1))) ORDER BY updated_at "
+                     "DESC, id DESC",
+                     store::shown<ContentPiece>()),
+                 fmt::format("\"{}\"", id)))
+            add_piece(piece);
     return found;
 }
 

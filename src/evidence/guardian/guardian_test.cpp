@@ -2,6 +2,7 @@
 #include "domain/projects.h"
 #include "domain/records/claims.h"
 #include "domain/records/guardian.h"
+#include "domain/records/scripts.h"
 #include "evidence/evidence_fixture.h"
 #include "evidence/guardian/alerts.h"
 #include "evidence/guardian/checks.h"
@@ -73,6 +74,9 @@ TEST_F(GuardianTest, ARetractionIsToldOnce)
     const std::string project = projects::default_project(context).id;
     store::save(context, ContentPiece{.id = "p", .project_id = project, .script_id = "s"});
     store::save(context, Claim{.id = "c", .script_id = "s", .links = {{.source_id = source.id}}});
+    // Another only has it among its references.
+    store::save(context, Script{.id = "t", .scenes = {{.blocks = {{.source_ids = {source.id}}}}}});
+    store::save(context, ContentPiece{.id = "q", .project_id = project, .script_id = "t"});
     EXPECT_EQ(check(), "1 checked, 0 offline, 0 new");
 
     MadeUpWork retracted = SALT;
@@ -84,9 +88,9 @@ TEST_F(GuardianTest, ARetractionIsToldOnce)
     const auto told = alerts();
     const GuardianAlert& alert = told[0].kind == AlertKind::RETRACTION ? told[0] : told[1];
     EXPECT_EQ(alert.title, "«Sal y presión» está retractado o retirado");
-    EXPECT_EQ(alert.affected_piece_ids, std::vector<std::string>{"p"});
+    EXPECT_EQ(alert.affected_piece_ids, (std::vector<std::string>{"p", "q"}));
     EXPECT_NE(alert.explanation.find("(Crossref, PubMed, OpenAlex)"), std::string::npos) << alert.explanation;
-    EXPECT_NE(alert.explanation.find("el aviso «Retractado». Afecta a 1 afirmación y 1 pieza."),
+    EXPECT_NE(alert.explanation.find("el aviso «Retractado». Afecta a 1 afirmación y 2 piezas."),
               std::string::npos);
 }
 

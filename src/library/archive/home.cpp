@@ -6,7 +6,6 @@
 #include "domain/projects.h"
 #include "domain/scripts.h"
 #include "domain/summaries.h"
-#include "library/archive/project_folders.h"
 #include "library/copies/signed_elsewhere.h"
 
 namespace vellamor::library
@@ -63,7 +62,7 @@ HomeView home_view(AppContext& context, const HomeArgs& args)
             context, newest(fmt::format("status <> 'ARCHIVED' AND {}", FOR_THE_CAMERA), 12)),
         .sessions = sessions,
         .recoverable = newest_sessions("state = 'RECOVERABLE'", 200),
-        .away = away(context, sessions),
+        .missing = missing_on_disk(context, sessions),
         .in_progress = piece_views(
             context, store::list_where<ContentPiece>(
                          context, newest("status IN ('SCRIPT', 'READY_TO_RECORD', 'RECORDED', 'EDITING', "

@@ -5,6 +5,7 @@
 #include "domain/records/summaries.h"
 #include "library/archive/calendar.h"
 #include "library/archive/piece_views.h"
+#include "library/archive/project_folders.h"
 
 // The page on which the program opens, and the notes that are typed there.
 namespace vellamor::library
@@ -30,15 +31,14 @@ struct HomeView {
     std::vector<ScriptSummary> scripts;
     std::vector<SessionSummary> sessions;
     std::vector<SessionSummary> recoverable;
-    // The ids of recordings of which nothing is on the disk now.
-    std::vector<std::string> away;
+    MissingOnDisk missing;
     std::vector<PieceView> in_progress;
     std::vector<CalendarEntry> upcoming;
     std::vector<PieceView> to_sign_again;
     HomeCounts counts;
 };
-RECORD(HomeView, default_project, scripts, sessions, recoverable, away, in_progress, upcoming, to_sign_again,
-       counts)
+RECORD(HomeView, default_project, scripts, sessions, recoverable, missing, in_progress, upcoming,
+       to_sign_again, counts)
 
 struct QuickScriptArgs {
     std::optional<std::string> title;

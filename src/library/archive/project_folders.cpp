@@ -59,17 +59,27 @@ static bool has_files(const std::filesystem::path& recording)
     return false;
 }
 
-std::vector<std::string> away(Queries& database, const std::vector<SessionSummary>& recordings)
+// One whose data name files that can't be its own has them nowhere.
+static bool lacks_files(const RecordingSession& recording)
 {
-    std::vector<std::string> ids;
-    for (const SessionSummary& recording : recordings)
-        if (!has_files(
-                database
-                    .query_first<std::string>(
-                        "SELECT data ->> 'root_dir' FROM recording_sessions WHERE id = ?", recording.id)
-                    .value_or("")))
-            ids.push_back(recording.id);
-    return ids;
+    try {
+        return sessions::count_missing_files(recording) > 0;
+    } catch (const AppError&) {
+        return true;
+    }
+}
+
+MissingOnDisk missing_on_disk(Queries& database, const std::vector<SessionSummary>& recordings)
+{
+    MissingOnDisk missing;
+    for (const SessionSummary& summary : recordings)
+        if (const auto recording = store::find<RecordingSession>(database, summary.id)) {
+            if (!has_files(recording->root_dir))
+                missing.away.push_back(summary.id);
+            else if (lacks_files(*recording))
+                missing.incomplete.push_back(summary.id);
+        }
+    return missing;
 }
 
 std::uint32_t count_incomplete_recordings(Queries& database, const std::string& project_id)
@@ -77,10 +87,8 @@ std::uint32_t count_incomplete_recordings(Queries& database, const std::string& 
     const auto recordings = store::decode<RecordingSession>(
         store::kind_of<RecordingSession>(),
         database.query<std::string>("SELECT data FROM recording_sessions WHERE project_id = ?", project_id));
-    return static_cast<std::uint32_t>(
-        std::ranges::count_if(recordings, [](const RecordingSession& recording) {
-            return sessions::count_missing_files(recording) > 0;
-        }));
+    return static_cast<std::uint32_t>(std::ranges::count_if(
+        recordings, [](const RecordingSession& recording) { return lacks_files(recording); }));
 }
 
 std::vector<std::string> recordings_elsewhere(Queries& database, const std::string& project_id,

@@ -31,9 +31,16 @@ RECORD(PlacedRecording, title, root_dir)
 // Those of a project that must have files.
 std::vector<PlacedRecording> recordings_of(Queries& database, const std::string& project_id);
 
-// Of these, the ids of those of which nothing lies in its folder now: its disk is out, or somebody has
-// emptied it.
-std::vector<std::string> away(Queries& database, const std::vector<SessionSummary>& recordings);
+// The ids of recordings that can't be edited as they were made.
+struct MissingOnDisk {
+    // Nothing lies in its folder now: its disk is out, or somebody has emptied it.
+    std::vector<std::string> away;
+    // Some files are gone, or cut short.
+    std::vector<std::string> incomplete;
+};
+RECORD(MissingOnDisk, away, incomplete)
+
+MissingOnDisk missing_on_disk(Queries& database, const std::vector<SessionSummary>& recordings);
 
 // How many of its recordings lack files where they belong, or have some that are cut short. Those in the
 // trash count.

@@ -6,7 +6,6 @@
 #include "domain/projects.h"
 #include "domain/records/decks.h"
 #include "domain/summaries.h"
-#include "library/archive/project_folders.h"
 
 #include <algorithm>
 
@@ -90,7 +89,7 @@ ProjectDetail project_detail(AppContext& context, const IdArg& args)
         .pieces = store::list_by<ContentPiece>(context, "project_id", project.id),
         .scripts = store::script_summaries(context, of_project),
         .sessions = sessions,
-        .away = away(context, sessions),
+        .missing = missing_on_disk(context, sessions),
         .assets = context.database.query<AssetClassUsage>(
             "SELECT class, count(*) AS count, coalesce(sum(size_bytes), 0) AS bytes, sum(NOT present) AS "
             "missing FROM assets WHERE project_id = ? GROUP BY class ORDER BY class",

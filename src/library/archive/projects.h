@@ -5,6 +5,7 @@
 #include "domain/records/pieces.h"
 #include "domain/records/projects.h"
 #include "domain/records/summaries.h"
+#include "library/archive/project_folders.h"
 #include "library/archive/series.h"
 
 // The tree of lines, series and projects, and what one project holds.
@@ -66,12 +67,11 @@ struct ProjectDetail {
     std::vector<ContentPiece> pieces;
     std::vector<ScriptSummary> scripts;
     std::vector<SessionSummary> sessions;
-    // The ids of recordings of which nothing is on the disk now.
-    std::vector<std::string> away;
+    MissingOnDisk missing;
     std::vector<AssetClassUsage> assets;
     std::vector<ProjectFolder> folders;
 };
-RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, away, assets,
+RECORD(ProjectDetail, project, root_present, missing_recordings, pieces, scripts, sessions, missing, assets,
        folders)
 
 LibraryTree library_tree(AppContext& context, const TreeArgs& args);

@@ -2469,7 +2469,7 @@ export type HomeView = {
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
     recoverable: SessionSummary[];
-    away: string[];
+    missing: MissingOnDisk;
     in_progress: PieceView[];
     upcoming: CalendarEntry[];
     to_sign_again: PieceView[];
@@ -3181,6 +3181,11 @@ export type MissingMedia = {
     files: number;
 };
 
+export type MissingOnDisk = {
+    away: string[];
+    incomplete: string[];
+};
+
 export type ModelDownloadArgs = {
     id: string;
     consent: boolean;
@@ -3738,7 +3743,7 @@ export type ProjectDetail = {
     pieces: ContentPiece[];
     scripts: ScriptSummary[];
     sessions: SessionSummary[];
-    away: string[];
+    missing: MissingOnDisk;
     assets: AssetClassUsage[];
     folders: ProjectFolder[];
 };

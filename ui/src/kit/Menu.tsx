@@ -13,6 +13,7 @@ import { Icon } from "./Icon";
 import { Keys } from "./Key";
 import { names } from "./names";
 import { usePopover } from "./Popover";
+import { isTab } from "./presses";
 import "./popover.css";
 
 export type MenuItem = Action | "separator" | false | null | undefined;
@@ -32,7 +33,7 @@ function useMenuKeys(close: () => void) {
         const step = steps[event.key];
         let next = { Home: items[0], End: items.at(-1) }[event.key];
         if (step) next = items.at((at + step + (at < 0 && step < 0 ? 1 : 0)) % items.length);
-        if (event.key === "Tab") close();
+        if (isTab(event)) close();
         if (event.key.length === 1 && event.key !== " " && !event.ctrlKey && !event.metaKey) {
             const now = Date.now();
             const text = (now - typed.current.at < 800 ? typed.current.text : "") + event.key.toLowerCase();

@@ -1,6 +1,6 @@
 import { lendFocus } from "./focus";
 import { keepInSight } from "./keepInSight";
-import { DOUBLE_PRESS, isDeciding, last as press } from "./presses";
+import { DOUBLE_PRESS, isDeciding, isTab, last as press } from "./presses";
 
 // Where the focus was, what that stands in, from the inside out, and all that could have had it there, in order.
 type Stop = { at: HTMLElement; around: HTMLElement[]; others: HTMLElement[] };
@@ -88,8 +88,9 @@ export function keepFocus() {
         if (rest > 0) plan(rest);
         else lendFocus(stops.map(wayOn).find(Boolean));
     }
-    function onKeyDown({ key }: KeyboardEvent) {
-        isTabbing = key === "Tab";
+    function onKeyDown(event: KeyboardEvent) {
+        const { key } = event;
+        isTabbing = isTab(event);
         lendFocus(undefined);
         isByKeys ||= ["Enter", " "].includes(key);
     }

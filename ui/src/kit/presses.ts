@@ -14,6 +14,9 @@ const WAYS = /^(Tab|Arrow|Home|End|Page)/;
 
 const isPress = (key: string) => key === "Enter" || key === " ";
 
+// With Shift, the program's window has no name for it.
+export const isTab = ({ key, code }: Pick<KeyboardEvent, "key" | "code">) => key === "Tab" || code === "Tab";
+
 // Says that it gives something up, accepts or signs it (Button).
 export const isDeciding = (element: Element) => element.matches("[data-decides]");
 

@@ -26,12 +26,18 @@ const gaps: { [Kind in keyof JobResults]?: (result: JobResults[Kind]) => string[
             "carpeta que no estaba entera en disco",
             "carpetas que no estaban enteras en disco",
         ),
-    "library.project_fetch": ({ conflicts }) =>
-        some(
+    "library.project_fetch": ({ conflicts, incomplete }) => [
+        ...some(
             conflicts.length,
             "archivo que ya estaba y es distinto",
             "archivos que ya estaban y son distintos",
         ),
+        ...some(
+            incomplete,
+            "grabación a la que le faltan archivos",
+            "grabaciones a las que les faltan archivos",
+        ),
+    ],
     "library.ideas_refresh": ({ offline, feeds_failed: failed }) =>
         offline ? ["sin conexión"] : some(failed, "búsqueda sin respuesta", "búsquedas sin respuesta"),
     "library.novelties_refresh": ({ offline, failed, rate_limited: refused }) =>

@@ -1,4 +1,4 @@
-import type { SessionState, SessionSummary, TrackHealth, TrackKind } from "../api/contracts";
+import type { MissingOnDisk, SessionState, SessionSummary, TrackHealth, TrackKind } from "../api/contracts";
 import type { IconName } from "../kit/icons";
 
 export const trackKinds: Record<TrackKind, { label: string; icon: IconName }> = {
@@ -42,6 +42,12 @@ export const sessionStates: Record<SessionState, string> = {
     FAILED: "Con error",
 };
 
-// Nothing can be edited of a recording that isn't on the disk.
-export const sessionStateOf = ({ id, state }: Pick<SessionSummary, "id" | "state">, away: string[]) =>
-    state === "READY_TO_EDIT" && away.includes(id) ? "No está en disco ahora" : sessionStates[state];
+// A recording is ready only with all its files.
+export function sessionStateOf(
+    { id, state }: Pick<SessionSummary, "id" | "state">,
+    { away, incomplete }: MissingOnDisk,
+) {
+    if (state === "READY_TO_EDIT" && away.includes(id)) return "No está en disco ahora";
+    if (state === "READY_TO_EDIT" && incomplete.includes(id)) return "Le faltan archivos en disco";
+    return sessionStates[state];
+}

@@ -6,6 +6,8 @@
 #include "domain/spanish/claims/sentence_clues.h"
 #include "domain/spanish/figures/amounts.h"
 #include "domain/spanish/reserves.h"
+#include "domain/spanish/spoken/pauses.h"
+#include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/spoken_text.h"
 
 #include <algorithm>
@@ -56,11 +58,33 @@ bool tells_statistic(std::string_view sentence)
            std::ranges::any_of(text::words(folded), is_about_health);
 }
 
+// "Cuándo ir a urgencias", "Lo que todavía no sabemos", "No la tomes si:" are titles of what follows.
+bool only_announces(std::string_view sentence)
+{
+    constexpr std::string_view MARKS = ".!?:;";
+    const auto words = text::words(sentence);
+    if (words.empty() || sentence.find_first_of(MARKS) < sentence.size() - 1)
+        return false;
+    if (sentence.ends_with(':'))
+        return spoken::leads_on(words.back());
+    if (MARKS.find(sentence.back()) != MARKS.npos)
+        return false;
+    // "Por qué", "a quién"
+    if (spoken::is_question_word(words[0]) || (words.size() > 1 && spoken::is_question_word(words[1])))
+        return true;
+    // "Lo que más ayuda es andar" says it.
+    constexpr std::string_view SAYING[] = {"es", "son", "era", "fue", "está"};
+    return text::lower(words[0]) == "lo" && words.size() > 1 && words[1] == "que" &&
+           std::ranges::find_first_of(words, SAYING) == words.end();
+}
+
 }
 
 std::optional<ClaimKind> classify_sentence(std::string_view sentence)
 {
     sentence = without_question(text::trim(sentence));
+    if (only_announces(sentence))
+        return std::nullopt;
     if (text::split_white_space(sentence).size() < FEWEST_WORDS ||
         (odds(Question::CLAIM, sentence) <= 0 && !tells_statistic(sentence)))
         return std::nullopt;

@@ -69,6 +69,13 @@ private:
                 add(at, at + 1, CHANGE, times, {UnitKind::PERCENT, "%"}).value = std::abs(times - 1) * 100;
                 return at + 1;
             }
+        // "un cuarto de comprimido"
+        if ((words[at] == "un" || words[at] == "medio") && words[at + 1] == "cuarto" && words[at + 2] == "de")
+            if (const auto whole = words.unit(at + 3);
+                whole && (whole->kind == UnitKind::DOSE || whole->kind == UnitKind::TIME)) {
+                add(at, at + 3 + whole->length, MEASURE, words[at] == "un" ? 0.25 : 0.125, *whole);
+                return at + 3 + whole->length;
+            }
         const bool is_half = words[at] == "medio" || words[at] == "media" || words[at] == "half";
         // "half an hour", "every half hour"
         const bool has_article = words[at] == "half" && (words[at + 1] == "an" || words[at + 1] == "a");
@@ -81,8 +88,8 @@ private:
             add(at, end, MEASURE, 0.5, *found);
             return end;
         }
-        // "año y medio"
-        if (found->kind == UnitKind::TIME && has_half(end)) {
+        // "año y medio", "litro y medio"
+        if (has_half(end)) {
             if (is_repeated(at))
                 add_rate(at, end + 2, 1.5, *found);
             else
@@ -136,6 +143,16 @@ private:
             number.value += 0.5;
             end += words[end] == "and" ? 3 : 2;
         }
+        // "1/2 comprimido"
+        constexpr double MOST_PARTS = 4;
+        if (words[end] == "/" && end + 1 < words.tokens.size())
+            if (const auto parts = words.number(end + 1);
+                parts && number.value < parts->value && parts->value <= MOST_PARTS)
+                if (const auto whole = words.unit(end + 1 + parts->length);
+                    whole && (whole->kind == UnitKind::DOSE || whole->kind == UnitKind::TIME)) {
+                    number.value /= parts->value;
+                    end += 1 + parts->length;
+                }
         // "three or more times a day"
         if ((words[end] == "or" || words[end] == "o") &&
             (words[end + 1] == "more" || words[end + 1] == "mas") && words.unit(end + 2))
@@ -143,7 +160,7 @@ private:
         auto found = words.unit(end + (words[end] == "-" ? 1 : 0));
         if (found) {
             end += found->length + (words[end] == "-" ? 1 : 0);
-            if (found->kind == UnitKind::TIME && has_half(end)) {
+            if (found->kind != UnitKind::PEOPLE && found->kind != UnitKind::PERCENT && has_half(end)) {
                 number.value += 0.5;
                 end += 2;
             }

@@ -9,6 +9,7 @@
 #include "domain/spanish/rewritings/compared_text.h"
 #include "domain/spanish/rewritings/findings.h"
 #include "domain/spanish/rewritings/ideas.h"
+#include "domain/spanish/rewritings/single_sentences.h"
 #include "domain/spanish/rewritings/stretches.h"
 #include "domain/spanish/spoken/phrases.h"
 #include "domain/spanish/spoken/spoken_text.h"
@@ -258,29 +259,6 @@ void take_ideas(const Passage& original, const Passage& variant, const TakeClue&
                 take({"idea_told", std::string(name), std::string(is_denied ? "denied" : "said")});
 }
 
-// That without which the rest looks most faithful.
-void find_most_changed(LikelyChange& change, const std::vector<std::string>& told)
-{
-    const auto without = [](Sentences sentences, const Sentence* gone) {
-        std::erase(sentences, gone);
-        return joined(sentences);
-    };
-    const Stretch& stretch = *change.stretch;
-    double least = std::numeric_limits<double>::max();
-    for (const Sentence* sentence : stretch.original) {
-        const Sentence* same = most_like(*sentence, stretch.variant);
-        if ((same && same->text == sentence->text) || std::ranges::find(told, sentence->text) != told.end())
-            continue;
-        const double left =
-            odds_of_change(without(stretch.original, sentence), without(stretch.variant, same));
-        if (left < least) {
-            least = left;
-            change.original = sentence->text;
-            change.variant = same ? same->text : "";
-        }
-    }
-}
-
 learning::Weights& weights()
 {
     static learning::Weights weights(learned_clues());
@@ -317,37 +295,33 @@ double odds_of_change(std::string_view original, std::string_view variant)
 namespace
 {
 
-// A single sentence that says something else weighs little among all that was only reworded, and more beside
-// the one that it stands for. A question goes with its answer.
-double doubt_about(const Stretch& stretch, double odds)
+// A single sentence that says something else weighs little among all that was only reworded, so that each is
+// also judged by itself. The likeliest is shown, beside the one that it was made of or that stands in its
+// place.
+void judge_sentences(LikelyChange& change, const std::vector<std::string>& told)
 {
-    constexpr std::size_t FEW = 3;
-    std::vector<Sentences> groups;
-    for (const Sentence* sentence : stretch.variant)
-        if (groups.empty() || (sentence->terms.size() >= FEW && !groups.back().back()->asks))
-            groups.push_back({sentence});
-        else
-            groups.back().push_back(sentence);
+    const auto& [original, variant] = *change.stretch;
+    const KnownSentences known(original);
     double likely = 0;
-    Sentences left = stretch.original;
-    for (const Sentences& group : groups) {
-        Sentences same;
-        for (const Sentence* sentence : group)
-            if (const Sentence* known = most_like(*sentence, stretch.original))
-                same.push_back(known);
-        for (const Sentence* known : stretch.original)
-            if (std::ranges::find(group, most_like(*known, stretch.variant)) != group.end())
-                same.push_back(known);
-        std::ranges::sort(same);
-        const auto repeated = std::ranges::unique(same);
-        same.erase(repeated.begin(), repeated.end());
-        std::erase_if(left,
-                      [&](const Sentence* known) { return std::ranges::find(same, known) != same.end(); });
-        likely += std::exp(odds_of_change(joined(same), joined(group)));
+    for (const Sentence* sentence : variant) {
+        if (std::ranges::find(original, sentence->text, &Sentence::text) != original.end())
+            continue;
+        const double odds = known.odds_of_change(*sentence);
+        likely += std::exp(odds);
+        const Sentence* same = most_like(*sentence, original);
+        if (!same) {
+            const auto place =
+                static_cast<std::size_t>(std::ranges::find(variant, sentence) - variant.begin());
+            same = original[place * original.size() / variant.size()];
+        }
+        if (odds > change.sentence && std::ranges::find(told, same->text) == told.end()) {
+            change.sentence = odds;
+            change.original = same->text;
+            change.variant = sentence->text;
+        }
     }
-    if (!left.empty())
-        likely += std::exp(odds_of_change(joined(left), ""));
-    return (odds + std::log(likely)) / 2;
+    if (likely > 0)
+        change.doubt = (change.odds + std::log(likely)) / 2;
 }
 
 }
@@ -367,13 +341,11 @@ std::vector<LikelyChange> likely_changes(const Comparison& comparison, const std
                              stand_in(comparison.original.sentences, stretch.variant);
         const double odds =
             is_kept ? UNCHANGED : odds_of_change(joined(stretch.original), joined(stretch.variant));
-        changes.push_back(
-            {.odds = odds, .doubt = is_kept ? UNCHANGED : doubt_about(stretch, odds), .stretch = &stretch});
+        changes.push_back({.odds = odds, .doubt = odds, .stretch = &stretch, .sentence = UNCHANGED});
+        if (!is_kept)
+            judge_sentences(changes.back(), told);
     }
     std::ranges::sort(changes, std::greater(), &LikelyChange::doubt);
-    for (LikelyChange& change : changes)
-        if (change.doubt > DOUBTFUL)
-            find_most_changed(change, told);
     return changes;
 }
 

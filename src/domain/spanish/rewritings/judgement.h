@@ -24,7 +24,7 @@ double odds_of_change(std::string_view original, std::string_view variant);
 
 // The doubt from which on the user is asked. Marked passages tell, each writer's judged by what the others
 // teach.
-inline constexpr double DOUBTFUL = 0.5;
+inline constexpr double DOUBTFUL = -0.4;
 // The odds of a stretch that stands in both texts as it is.
 inline constexpr double UNCHANGED = std::numeric_limits<double>::lowest();
 
@@ -37,6 +37,8 @@ struct LikelyChange {
     const Stretch* stretch = nullptr;
     std::string original;
     std::string variant;
+    // The odds of that sentence alone.
+    double sentence = 0;
 };
 
 // The likeliest first. None for a single sentence, from which nothing can be told in this way. Sentences of

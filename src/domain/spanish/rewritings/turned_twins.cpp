@@ -105,6 +105,8 @@ constexpr std::string_view TELLING[] = {"antes", "despues", "mas", "menos", "si"
 // With one of them, what follows is left out: "guárdalo fuera de la nevera".
 constexpr std::string_view EXCLUDING[] = {"fuera", "menos", "salvo", "excepto", "lejos"};
 
+constexpr std::string_view EVERYBODY[] = {"todo", "el"};
+
 // With the "un" of "un sobre", and without the "día" of "al día".
 std::vector<Amount> amounts_in(const Sentence& sentence)
 {
@@ -128,6 +130,27 @@ Tokens read_tokens(const Sentence& sentence)
     std::string denial;
     std::size_t clause = 0;
     std::size_t end = 0;
+    const auto follows = [&](std::size_t index, std::span<const std::string_view> before) {
+        return index >= before.size() &&
+               std::equal(before.begin(), before.end(),
+                          sentence.words.begin() + static_cast<std::ptrdiff_t>(index - before.size()));
+    };
+    const auto stands_before = [&](std::size_t index, std::string_view wanted, std::size_t reach) {
+        const auto here = sentence.words.begin() + static_cast<std::ptrdiff_t>(index);
+        return std::find(here - static_cast<std::ptrdiff_t>(std::min(index, reach)), here, wanted) != here;
+    };
+    // "Hasta que no se pase" is until it does, "que no duela tampoco quiere decir" denies twice, and "debe
+    // tomar nada" denies nothing.
+    constexpr std::string_view UNTIL[] = {"hasta", "que"};
+    constexpr std::size_t NEAR = 3;
+    const auto denies_at = [&](std::size_t index) {
+        const std::string& word = sentence.words[index];
+        if (word == "tampoco")
+            return !stands_before(index, "no", NEAR);
+        if (!denies && word == "nada")
+            return index < NEAR;
+        return sentence.denials[index] && (index == 0 || sentence.words[index - 1] != "o");
+    };
     const auto deny_last = [&] {
         if (!denial.empty() && !tokens.all.empty() && tokens.all.back().denial.empty())
             tokens.all.back().denial = std::exchange(denial, "");
@@ -139,10 +162,16 @@ Tokens read_tokens(const Sentence& sentence)
         if (sentence.text.substr(end, place - end).find_first_of(",;:()") != std::string::npos)
             deny_last();
         end = place + words[index].size();
-        tokens.has_list = tokens.has_list || word == "ni";
+        const std::string_view next =
+            index + 1 < words.size() ? sentence.words[index + 1] : std::string_view();
+        tokens.has_list = tokens.has_list || (word == "ni" && next != "siquiera");
+        // "Más tarde" is after something.
+        if (word == "mas" && (next == "tarde" || next == "temprano" || next == "pronto"))
+            continue;
+        if (word == "no" && follows(index, UNTIL))
+            continue;
         // "Nada por la boca" denies by itself, "duela o no" doesn't.
-        if ((sentence.denials[index] && (index == 0 || sentence.words[index - 1] != "o")) ||
-            (!denies && word == "nada")) {
+        if (denies_at(index)) {
             ++tokens.denials;
             denial = text::lower(words[index]);
             continue;
@@ -160,9 +189,15 @@ Tokens read_tokens(const Sentence& sentence)
                 token.amount = *amount;
                 token.written = amount->text;
             }
-        } else if (word == "un" || word == "una") {
+        } else if (word == "un" || word == "una" || word == "uno") {
             token.amount = Amount{.text = token.written, .number = 1};
             token.is_small = true;
+        } else if (word == "medio" || word == "media") {
+            // Of what nobody counts else: "media jornada".
+            token.amount = Amount{.text = token.written, .number = 0.5};
+            token.is_small = true;
+        } else if (word == "mundo" && follows(index, EVERYBODY)) {
+            continue;
         } else {
             // "Sí ayuda" sets no condition.
             const bool tells = spoken::is_one_of(word, TELLING) && token.written != "sí";
@@ -188,7 +223,8 @@ Tokens read_tokens(const Sentence& sentence)
 bool are_forms(std::string one, std::string other)
 {
     constexpr std::pair<std::string_view, std::string_view> SPELLINGS[] = {
-        {"qu", "c"}, {"z", "c"}, {"hag", "hac"}, {"j", "g"}};
+        {"qu", "c"}, {"z", "c"},      {"hag", "hac"},  {"j", "g"},      {"ie", "e"},
+        {"ue", "o"}, {"teng", "ten"}, {"veng", "ven"}, {"pong", "pon"}, {"salg", "sal"}};
     constexpr std::string_view PRONOUNS[] = {"lo", "la", "los", "las", "le", "les", "me", "te", "se", "os"};
     constexpr std::size_t LONG = 5;
     for (std::string* word : {&one, &other}) {
@@ -232,6 +268,9 @@ bool are_same_amount(const Amount& one, const Amount& other)
     // "Una vez a la semana" is one day a week.
     if (have_one_number && (one.unit == "vez" || other.unit == "vez"))
         return true;
+    constexpr std::string_view GLASSES[] = {"vaso", "copa", "taza"};
+    if (have_one_number && spoken::is_one_of(one.unit, GLASSES) && spoken::is_one_of(other.unit, GLASSES))
+        return true;
     if (one.unit != other.unit || one.unit.empty() || one.kind != other.kind)
         return are_same(one, other) || (have_one_number && (one.unit.empty() || other.unit.empty()));
     const bool have_rates = one.per_days > 0 && other.per_days > 0;
@@ -257,13 +296,16 @@ Relation relation_of(const Token& one, const Token& other)
                                                                           : CONTRARY;
     if (one.amount || other.amount)
         return OTHER;
-    if (one.word == other.word || (one.is_in_amount && other.is_in_amount))
+    if (one.word == other.word)
         return SAME;
     if (std::ranges::find_first_of(one.sides, other.sides) != one.sides.end())
         return SAME;
     const bool are_contrary = std::ranges::any_of(one.sides, [&](const Side& side) {
         return std::ranges::find(other.sides, side.line, &Side::line) != other.sides.end();
     });
+    // "Treinta minutos" were compared with "media hora" as a whole.
+    if (one.is_in_amount && other.is_in_amount)
+        return SAME;
     if (are_contrary || spoken::are_opposites(one.word, other.word) || is_undone(one.word, other.word) ||
         is_undone(other.word, one.word))
         return CONTRARY;
@@ -291,16 +333,16 @@ bool has_other_amounts(const std::vector<std::pair<const Token*, const Token*>>&
                                                                           changed[1].first->amount->unit));
 }
 
-// By what two sentences that are the same otherwise say something else. Nothing if they don't, or aren't the
-// same.
-std::string turned_word(const Tokens& original, const Tokens& variant)
+// By what two sentences that are the same otherwise say something else: by no words if they say the same.
+// Nothing if they aren't the same.
+std::optional<std::string> turned_word(const Tokens& original, const Tokens& variant)
 {
     constexpr std::size_t FEW = 4;
     std::vector<std::string> different;
     std::ranges::set_symmetric_difference(original.small, variant.small, std::back_inserter(different));
     // "Un año sí y otro no" is every other year.
     if (different.size() > FEW || std::ranges::find(different, "otro") != different.end())
-        return {};
+        return std::nullopt;
     std::vector<std::pair<const Token*, const Token*>> amounts;
     std::string contrary;
     std::string denied;
@@ -343,7 +385,7 @@ std::string turned_word(const Tokens& original, const Tokens& variant)
             contrary = excludes(variant, other) && !has(original, other->word) ? other->written : contrary;
             ++other;
         } else {
-            return {};
+            return std::nullopt;
         }
     }
     if (has_other_amounts(amounts))
@@ -355,7 +397,7 @@ std::string turned_word(const Tokens& original, const Tokens& variant)
                                : original.denials != variant.denials || has_moved;
     // "No es peor" and "es mejor" say the same too.
     if (is_turned != contrary.empty())
-        return {};
+        return std::string();
     return is_turned ? denied : contrary;
 }
 
@@ -410,7 +452,9 @@ Differences turned_answers(const Text& original, const Text& variant)
 
 bool say_the_same(const Sentence& original, const Sentence& variant)
 {
-    return are_alike(read_tokens(original), read_tokens(variant));
+    const Tokens before = read_tokens(original);
+    const Tokens now = read_tokens(variant);
+    return are_alike(before, now) || turned_word(before, now) == "";
 }
 
 Differences turned_twins(const Text& original, const Text& variant)
@@ -422,8 +466,8 @@ Differences turned_twins(const Text& original, const Text& variant)
         for (const Tokens& other : now)
             if (one.sentence->asks == other.sentence->asks &&
                 (one.sentence->beginnings & other.sentence->beginnings).any())
-                if (std::string words = turned_word(one, other); !words.empty())
-                    found.push_back({std::move(words), one.sentence, other.sentence});
+                if (auto words = turned_word(one, other); words && !words->empty())
+                    found.push_back({std::move(*words), one.sentence, other.sentence});
     return found;
 }
 

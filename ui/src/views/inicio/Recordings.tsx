@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Link } from "react-router";
-import type { PipelineStatus, SessionSummary } from "../../api/contracts";
+import type { MissingOnDisk, PipelineStatus, SessionSummary } from "../../api/contracts";
 import { useMethod } from "../../hooks/useMethod";
 import { Badge } from "../../kit/Badge";
 import { Button } from "../../kit/Button";
@@ -19,9 +19,9 @@ function runningStep({ running, steps }: PipelineStatus) {
     return step?.label ?? "Procesando";
 }
 
-type RowProps = { session: SessionSummary; away: string[]; onDerive: () => void };
+type RowProps = { session: SessionSummary; missing: MissingOnDisk; onDerive: () => void };
 
-function Row({ session, away, onDerive }: RowProps) {
+function Row({ session, missing, onDerive }: RowProps) {
     const pipeline = useMethod(
         "media.pipeline_status",
         { session_id: session.id },
@@ -39,7 +39,7 @@ function Row({ session, away, onDerive }: RowProps) {
                 <Link to={addresses.recording(session.id)}>{session.title}</Link>
                 <p className="muted">
                     {formatDuration(session.duration_ns)} ·{" "}
-                    {(pipeline.data && runningStep(pipeline.data)) ?? sessionStateOf(session, away)} ·{" "}
+                    {(pipeline.data && runningStep(pipeline.data)) ?? sessionStateOf(session, missing)} ·{" "}
                     {facts.filter(Boolean).join(" · ")}
                 </p>
                 {session.recovered && <Badge icon="history">Recuperada</Badge>}
@@ -58,7 +58,7 @@ function Row({ session, away, onDerive }: RowProps) {
     );
 }
 
-export function Recordings({ home: { sessions, away } }: BlockProps) {
+export function Recordings({ home: { sessions, missing } }: BlockProps) {
     const [derived, setDerived] = useState<string | null>(null);
     return (
         <Panel
@@ -76,7 +76,7 @@ export function Recordings({ home: { sessions, away } }: BlockProps) {
                     <Row
                         key={session.id}
                         session={session}
-                        away={away}
+                        missing={missing}
                         onDerive={() => setDerived(session.id)}
                     />
                 ))}

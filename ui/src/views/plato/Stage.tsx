@@ -53,10 +53,11 @@ function Pictures({ session, children }: { session: Session; children: ReactNode
 }
 
 function Finished({ session: { id, duration_ns: duration, tracks } }: { session: RecordingSession }) {
-    const media = tracks.filter(({ kind }) => kind !== "CLICKS").length;
-    const recorded = `${formatDuration(duration)} grabados en ${count(media, "pista", "pistas")}.`;
+    const media = tracks.filter(({ kind }) => kind !== "CLICKS");
+    const filled = media.filter(({ segments }) => segments.length > 0);
+    const recorded = `${formatDuration(duration)} grabados en ${count(filled.length, "pista", "pistas")}.`;
     // The side says what is missing.
-    const isWhole = useMissingFiles(id).missing === 0;
+    const isWhole = useMissingFiles(id).missing === 0 && filled.length === media.length;
     return (
         <Empty
             icon={isWhole ? "check" : "clapper"}

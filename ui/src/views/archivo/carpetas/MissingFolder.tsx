@@ -22,7 +22,12 @@ async function fetchFrom(id: string, folder: string) {
         told.push(
             `A ${count(incomplete, "grabación", "grabaciones")} le${incomplete === 1 ? "" : "s"} siguen faltando archivos.`,
         );
-    if (told.length === 1) notify.ok("Archivos recuperados", told[0]);
+    if (told.length === 1 && copied === 0)
+        notify.info(
+            "No se ha copiado nada",
+            "En esa carpeta no hay ningún archivo que le falte al proyecto.",
+        );
+    else if (told.length === 1) notify.ok("Archivos recuperados", told[0]);
     else
         notify.warn(
             copied > 0 ? "Archivos recuperados en parte" : "No se ha recuperado nada",

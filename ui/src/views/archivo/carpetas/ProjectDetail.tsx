@@ -105,7 +105,7 @@ export function ProjectDetail({ id, onGone }: { id: string; onGone: () => void }
                         <Pieces project={id} pieces={data.pieces} />
                         <Scripts scripts={data.scripts} />
                         <Decks project={id} />
-                        <Recordings sessions={data.sessions} away={data.away} />
+                        <Recordings sessions={data.sessions} missing={data.missing} />
                         {data.root_present && <Space folders={data.folders} assets={data.assets} />}
                     </>
                 )}

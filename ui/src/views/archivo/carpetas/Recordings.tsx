@@ -1,13 +1,14 @@
 import { Link } from "react-router";
-import type { SessionSummary } from "../../../api/contracts";
+import type { MissingOnDisk, SessionSummary } from "../../../api/contracts";
 import { formatDate, formatDuration } from "../../../kit/format";
 import { oneStop } from "../../../kit/listStops";
 import { Panel } from "../../../kit/Page";
 import { addresses } from "../../../labels/addresses";
 import { sessionStateOf } from "../../../labels/recording";
 
-// The ids of those that aren't on the disk now come beside them.
-export function Recordings({ sessions, away }: { sessions: SessionSummary[]; away: string[] }) {
+type Props = { sessions: SessionSummary[]; missing: MissingOnDisk };
+
+export function Recordings({ sessions, missing }: Props) {
     return (
         <Panel title={`Sesiones de grabación (${sessions.length})`} flush>
             {sessions.length === 0 && <p className="archive-note muted">Sin grabaciones en este proyecto.</p>}
@@ -23,7 +24,7 @@ export function Recordings({ sessions, away }: { sessions: SessionSummary[]; awa
                     }) => (
                         <li key={id} className="vm-list__item">
                             <Link to={addresses.recording(id)}>{title}</Link>
-                            <span className="muted">{sessionStateOf({ id, state }, away)}</span>
+                            <span className="muted">{sessionStateOf({ id, state }, missing)}</span>
                             <span className="muted">{formatDuration(length)}</span>
                             <span className="muted">
                                 {isHeard ? "Con transcripción" : "Sin transcripción"}

@@ -89,6 +89,7 @@ function Writing({ open, draft, onOpen, onBack }: WritingProps) {
         draft,
         isReadOnly,
         check: checking.data,
+        unchecked: checking.error,
         measured,
         labels,
         active,

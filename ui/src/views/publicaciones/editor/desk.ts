@@ -5,6 +5,7 @@ import type {
     PublicationCheck,
     SourceRecord,
 } from "../../../api/contracts";
+import type { RpcError } from "../../../api/rpc";
 import type { Measured } from "../text/measure";
 import type { Draft } from "./draft";
 import type { PublicationActions } from "./useActions";
@@ -17,6 +18,8 @@ export type Desk = {
     isReadOnly: boolean;
     // While what was typed isn't stored yet, this is of the last text.
     check: PublicationCheck | undefined;
+    // Why the last one failed: what `check` says then is of an older text.
+    unchecked: RpcError | null;
     measured: Measured;
     labels: Map<string, string>;
     // In which the author writes, or wrote last. Never a line of the mail.

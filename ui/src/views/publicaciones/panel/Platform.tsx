@@ -10,6 +10,7 @@ import { Disclosure } from "../../../kit/Disclosure";
 import { Input, Select } from "../../../kit/Field";
 import { formatDatesIn } from "../../../kit/format";
 import { Icon } from "../../../kit/Icon";
+import { Notice } from "../../../kit/Notice";
 import { Section } from "../../../kit/Section";
 import { Segmented } from "../../../kit/Segmented";
 import { Switch } from "../../../kit/Toggle";
@@ -136,12 +137,27 @@ export function Outgoing() {
 }
 
 export function Warnings() {
-    const { check, editing } = useDesk();
+    const { check, unchecked, save, refresh, editing } = useDesk();
+    const isOfThisText = check && save.state === "saved";
     const warnings = check?.warnings ?? [];
     return (
         <Section title={`Avisos de formato${warnings.length > 0 ? ` (${warnings.length})` : ""}`}>
-            {!check && <p className="muted">Midiendo…</p>}
-            {check && warnings.length === 0 && <p className="muted">Sin avisos de formato.</p>}
+            {unchecked ? (
+                <Notice
+                    tone="warn"
+                    title="No se ha podido comprobar el formato de este texto"
+                    body={unchecked.message}
+                    action={
+                        <Button size="sm" icon="refresh" onClick={refresh}>
+                            Reintentar
+                        </Button>
+                    }
+                />
+            ) : (
+                (!isOfThisText || warnings.length === 0) && (
+                    <p className="muted">{isOfThisText ? "Sin avisos de formato." : "Midiendo…"}</p>
+                )
+            )}
             <ul className="pub-warnings">
                 {warnings.map(({ code, message, unit_id: unit, blocking }) => (
                     <li key={`${code} ${unit ?? message}`}>

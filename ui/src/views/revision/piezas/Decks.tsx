@@ -8,7 +8,8 @@ import { addresses } from "../../../labels/addresses";
 
 type Props = {
     decks: { data: PieceDeckRow[] | undefined; error: Error | null; refetch: () => unknown };
-    isApproved: boolean;
+    // Undefined while nobody knows.
+    isApproved: boolean | undefined;
 };
 
 // The slides that belong to the piece, and whether the signature covers them.
@@ -33,7 +34,9 @@ export function Decks({ decks, isApproved }: Props) {
                                         "afirmaciones propias",
                                     )}
                                 </span>
-                                {isApproved && deck.covered_by_signature ? (
+                                {isApproved === undefined ? (
+                                    <Badge tone="outline">No se sabe si una firma lo cubre</Badge>
+                                ) : isApproved && deck.covered_by_signature ? (
                                     <Badge tone="ok" icon="check">
                                         Cubierto por la firma vigente
                                     </Badge>

@@ -73,7 +73,12 @@ export function PieceReview({ id }: { id: string }) {
         <Loaded from={review} label="Revisando la pieza…">
             {(known) => (
                 <div className="pieza">
-                    <Summary title={piece.data?.title ?? ""} review={known} {...{ way, sign, endReason }} />
+                    <Summary
+                        title={piece.data?.title ?? ""}
+                        review={known}
+                        isOld={review.error !== null}
+                        {...{ way, sign, endReason }}
+                    />
                     <Body area={way.area}>
                         {known.blocking_count > 0 && (
                             <div data-entry="blocking" tabIndex={-1}>
@@ -111,7 +116,7 @@ export function PieceReview({ id }: { id: string }) {
                                 ))}
                             </ul>
                         </Panel>
-                        <Decks decks={decks} isApproved={known.human_approved} />
+                        <Decks decks={decks} isApproved={review.error ? undefined : known.human_approved} />
                         {known.piece_findings.length > 0 && (
                             <Panel title="Hallazgos de la pieza">
                                 <PieceFindings review={known} />

@@ -18,13 +18,15 @@ function Count({ amount, one, several, onGo }: CountProps) {
 type Props = {
     title: string;
     review: PieceReview;
+    // The piece may have changed since, and could not be reviewed anew.
+    isOld: boolean;
     way: ReturnType<typeof useWay>;
     sign: BoundCommand;
     endReason?: string;
 };
 
 // Stays in sight while the rest scrolls, and leads to whatever it counts.
-export function Summary({ title, review, way, sign, endReason }: Props) {
+export function Summary({ title, review, isOld, way, sign, endReason }: Props) {
     const { claims, status, human_approved: isApproved } = review;
     const unconfirmed = claims.filter((claim) => claim.status !== "VERIFICADO");
     return (
@@ -39,9 +41,13 @@ export function Summary({ title, review, way, sign, endReason }: Props) {
             )}
             <div className="vm-row">
                 <h2>{title}</h2>
-                <StatusChip status={status} />
+                {!isOld && <StatusChip status={status} />}
                 <span className="muted">
-                    {isApproved ? "Aprobada por una persona" : "Sin aprobación humana vigente"}
+                    {isOld
+                        ? "No se sabe si hay una aprobación humana vigente"
+                        : isApproved
+                          ? "Aprobada por una persona"
+                          : "Sin aprobación humana vigente"}
                 </span>
             </div>
             <div className="vm-row">
