@@ -1,6 +1,7 @@
 #include "evidence/review/approved_elsewhere.h"
 
 #include "core/store/store.h"
+#include "domain/services/restore_listener.h"
 #include "domain/services/signatures.h"
 #include "evidence/review/reviewing.h"
 
@@ -30,11 +31,30 @@ private:
     const std::shared_ptr<SigningKeys> keys;
 };
 
+// Signatures of another computer are about to come in. Whoever can't open a keychain then couldn't tell
+// whether it holds the key of them, and no piece could be reviewed: a computer that has never signed makes
+// its key before.
+class KeyMaker final : public RestoreListener
+{
+public:
+    explicit KeyMaker(std::shared_ptr<SigningKeys> keys) : keys(std::move(keys)) {}
+
+    void before_restore(Queries&) override
+    {
+        if (!keys->context.database.query_first<int>("SELECT 1 FROM review_events LIMIT 1"))
+            keys->get();
+    }
+
+private:
+    const std::shared_ptr<SigningKeys> keys;
+};
+
 }
 
 void offer_signatures(const std::shared_ptr<SigningKeys>& keys)
 {
     keys->context.services.provide<Signatures>(std::make_shared<KnownSignatures>(keys));
+    keys->context.services.provide<RestoreListener>(std::make_shared<KeyMaker>(keys));
 }
 
 }

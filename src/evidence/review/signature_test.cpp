@@ -1,6 +1,8 @@
 #include "evidence/review/signature.h"
 
 #include "core/context_fixture.h"
+#include "domain/services/restore_listener.h"
+#include "evidence/review/approved_elsewhere.h"
 #include "evidence/review/fingerprint.h"
 
 #include <future>
@@ -93,6 +95,18 @@ TEST_F(SignatureTest, FileStandsInForALockedKeychain)
     EXPECT_TRUE(keys.have_signed(event));
     EXPECT_TRUE(keys.have_signed(signed_event("2")));
     EXPECT_FALSE(keychain->has("evidence.review_signing_key", {}));
+}
+
+TEST_F(SignatureTest, OthersAreToldWithoutAKeychainAfterARestore)
+{
+    keychain->is_locked = true;
+    const auto here = std::make_shared<SigningKeys>(context);
+    offer_signatures(here);
+    context.services.find<RestoreListener>()->before_restore(context.database);
+    const ReviewEvent foreign = {.id = "1", .piece_id = "p", .signature = "de otro equipo"};
+    store::save(context, foreign);
+    EXPECT_FALSE(here->have_signed(foreign));
+    EXPECT_TRUE(here->have_signed(signed_event("2")));
 }
 
 TEST_F(SignatureTest, FirstOnesAtOnceGetOneKey)
