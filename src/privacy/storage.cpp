@@ -96,7 +96,7 @@ CacheClearResult clear_cache(AppContext& context)
     CacheClearResult result;
     std::vector<std::filesystem::path> kept;
     for (const auto& [id, title] : sessions::only_in_light_copies(context))
-        if (const auto copies = cache / "sesiones" / id; std::filesystem::exists(copies)) {
+        if (const auto copies = cache / "sesiones" / id; measure_folder(copies).files > 0) {
             kept.push_back(copies);
             result.kept.push_back(title);
         }

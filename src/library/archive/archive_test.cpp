@@ -565,6 +565,8 @@ TEST_F(ArchiveTest, ACleanUpLeavesWhatIsLeftToWatch)
                         .tracks = {{.dir = "camara", .segments = {{.file = "1.mkv", .size_bytes = 4}}}}});
     }
     std::filesystem::remove(root / "originales" / "b" / "camara" / "1.mkv");
+    // Nothing can be watched there.
+    std::filesystem::create_directories(context.paths.cache_dir / "sesiones" / "b" / "derivados");
     EXPECT_EQ(to_json(call("library.cleanup_preview").at("kept")), R"(["Toma b"])");
     EXPECT_EQ(call("library.cleanup_run").at("files_removed"), 1);
     EXPECT_FALSE(std::filesystem::exists(root / "proxies" / "a" / "previa.mp4"));

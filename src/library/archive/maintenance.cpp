@@ -263,7 +263,7 @@ CleanupPreview preview_cleanup(AppContext& context, const OptionalProjectArg& ar
     // Of the others there is nothing to keep.
     const auto note_kept = [&](const std::filesystem::path& folder) {
         for (const auto& [id, title] : kept)
-            if (is_folder(folder / id))
+            if (measure_folder(folder / id).files > 0)
                 preview.kept.push_back(title);
     };
     note_kept(context.paths.cache_dir / "sesiones");

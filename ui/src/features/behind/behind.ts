@@ -70,13 +70,28 @@ function changesOf(pieces: PieceBehind[]) {
 const overlap = (one: TimeRange, other: TimeRange) =>
     one.start_ns < other.end_ns && other.start_ns < one.end_ns;
 
+const covers = (one: TimeRange, other: TimeRange) =>
+    one.start_ns <= other.start_ns && one.end_ns >= other.end_ns;
+
+// Those that the pieces still hold. One that was given back may lie where a smaller one was made since, and only that is
+// to be named.
+function cutsHeld(pieces: PieceBehind[], cuts: Cut[]) {
+    const parts = pieces.flatMap(({ removed }) => removed);
+    const whole = cuts.filter(({ range }) => parts.some((part) => covers(part, range)));
+    return cuts.filter(
+        (cut) =>
+            whole.includes(cut) ||
+            parts.some(
+                (part) => overlap(part, cut.range) && !whole.some(({ range }) => overlap(part, range)),
+            ),
+    );
+}
+
 // What they say still, what would change, and what the button is called that does it.
 export function describeBehind(pieces: PieceBehind[], cuts: Cut[]) {
     const isOne = pieces.length === 1;
     const isWrong = pieces.some(({ corrections }) => corrections.length > 0);
-    const held = cuts.filter(({ range }) =>
-        pieces.some(({ removed }) => removed.some((part) => overlap(part, range))),
-    );
+    const held = cutsHeld(pieces, cuts);
     const says = [
         held.length > 0 &&
             `${isOne ? "conserva" : "conservan"} ${listed([...new Set(held.map(({ what }) => what))])}`,

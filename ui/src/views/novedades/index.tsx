@@ -147,7 +147,7 @@ function Fetched({ strategies }: NoveltiesView) {
     const total = sum(searched.map(({ last_total }) => last_total));
     if (total <= fetched) return null;
     return (
-        <p className="muted">
+        <p className="novedades-fetched muted">
             {`${fetched.toLocaleString("es-ES")} de ${total.toLocaleString("es-ES")} resultados traídos. «Buscar ahora» trae los siguientes.`}
         </p>
     );
