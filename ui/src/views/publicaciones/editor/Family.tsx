@@ -7,7 +7,7 @@ import { isPublicationKind, publicationKinds } from "../../../labels/publication
 import { useDesk } from "./desk";
 
 export function useFamily(id: string) {
-    return useMethod("editorial.publication_family", { piece_id: id }, { changes: ["piece", "script"] }).data;
+    return useMethod("editorial.publication_family", { piece_id: id }, { changes: ["piece", "script"] });
 }
 
 type Member = Awaited<ReturnType<typeof rpc<"editorial.publication_family">>>[number];
@@ -22,13 +22,14 @@ function nameOf({ is_original: isOriginal, axis, audience, kind, kind_label: lab
 export function Family() {
     const { draft, onOpen } = useDesk();
     const { id } = draft.stored.piece;
-    const family = useFamily(id);
+    const { data: family, error } = useFamily(id);
     if (!family || family.length < 2) return null;
     return (
         <nav className="pub-family" aria-label="Original y variantes">
             {family.map((member) => {
                 const { check } = member;
-                const state = check && (check.preserved ? "conserva la certeza" : "cambia cifras o certeza");
+                const state =
+                    check && !error && (check.preserved ? "conserva la certeza" : "cambia cifras o certeza");
                 const help = `${member.title}${state ? `: ${state} respecto a la original` : ""}`;
                 return (
                     <button
@@ -39,7 +40,7 @@ export function Family() {
                         {...tooltip(help)}
                         onClick={() => member.piece_id !== id && onOpen(member.piece_id)}
                     >
-                        {check && <Icon name={check.preserved ? "check" : "octagon"} size={12} />}
+                        {check && !error && <Icon name={check.preserved ? "check" : "octagon"} size={12} />}
                         {nameOf(member)}
                     </button>
                 );

@@ -57,13 +57,27 @@ function Explanation({ id, reason, isSaved }: ExplanationProps) {
 export function AgainstOriginal() {
     const { draft, save, isReadOnly } = useDesk();
     const { id } = draft.stored.piece;
-    const own = useFamily(id)?.find((member) => member.piece_id === id);
+    const { data: family, error, refetch } = useFamily(id);
+    const own = family?.find((member) => member.piece_id === id);
     if (!own?.check) return null;
     const canExplain = own.check.warnings.some(({ blocking, rule }) => blocking && rule !== "SOURCE_ADDED");
     return (
         <Section title={own.axis === "AUDIENCE" ? "Variante de audiencia" : "Variante de formato"}>
             <p className="vm-section__help">Comprobación de certeza frente a la original.</p>
-            <Certainty {...own.check} />
+            {error ? (
+                <Notice
+                    tone="warn"
+                    title="No se ha podido comparar de nuevo con la original"
+                    body={error.message}
+                    action={
+                        <Button size="sm" icon="refresh" onClick={() => refetch()}>
+                            Reintentar
+                        </Button>
+                    }
+                />
+            ) : (
+                <Certainty {...own.check} />
+            )}
             {(own.reason || canExplain) && !isReadOnly && (
                 <Explanation id={id} reason={own.reason} isSaved={save.state === "saved"} />
             )}
