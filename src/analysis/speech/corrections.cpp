@@ -139,13 +139,16 @@ public:
     // Says whether the transcript has the correction now.
     bool take(const Correction& correction)
     {
-        const auto old = nearest(folded(correction.words.heard), correction);
-        const auto anew = nearest(folded(correction.words.corrected), correction);
-        // It was understood well this time.
-        const bool is_as_heard = correction.words.heard == correction.words.corrected;
-        if (anew &&
-            (!old || is_as_heard ||
-             std::pair(anew->distance, old->words.size()) < std::pair(old->distance, anew->words.size()))) {
+        const auto heard = folded(correction.words.heard);
+        const auto corrected = folded(correction.words.corrected);
+        const auto anew = nearest(corrected, correction);
+        // "25" and "2,5", or "si" and "sí", have the same letters.
+        const auto old = heard == corrected ? std::nullopt : nearest(heard, correction);
+        if (anew && (!old || std::pair(anew->distance, old->words.size()) <
+                                 std::pair(old->distance, anew->words.size()))) {
+            if (!is_there(*anew, correction.words))
+                return replace(*anew, correction.words.corrected);
+            // It was understood well this time.
             settle(*anew);
             return true;
         }
@@ -159,6 +162,16 @@ private:
         spoken::WordSpan words;
         std::int64_t distance = 0;
     };
+
+    // Marks and capitals are the model's own where he has written no others.
+    bool is_there(const Place& place, const LostCorrection& words) const
+    {
+        const auto said = spoken::single_words(transcript.segments[place.segment].words);
+        const std::string text = text_of(spoken::texts_of(said), place.words);
+        const bool are_marks_his =
+            words.heard != words.corrected && spoken::are_same_words(words.heard, words.corrected);
+        return are_marks_his ? text == words.corrected : spoken::are_same_words(text, words.corrected);
+    }
 
     // The next transcription may mishear it.
     void settle(const Place& place)
@@ -186,6 +199,17 @@ private:
         return true;
     }
 
+    // At the edge of a sentence only one word tells, and no more are taken for it than it has.
+    static bool stands_between(std::string_view before, std::size_t words, std::string_view after,
+                               const Correction& correction)
+    {
+        if (before != correction.before || after != correction.after || (before.empty() && after.empty()))
+            return false;
+        return (!before.empty() && !after.empty()) ||
+               words <= std::max(text::split_white_space(correction.words.heard).size(),
+                                 text::split_white_space(correction.words.corrected).size());
+    }
+
     // It was understood in a third way: what is said at that time and sounds alike, or between the same
     // words.
     std::optional<Place> misheard(const Correction& correction) const
@@ -207,22 +231,30 @@ private:
                 continue;
             const auto words = spoken::single_words(segment.words);
             const auto said = folded(spoken::texts_of(words));
-            for (std::size_t first = 0; first < said.size(); ++first) {
+            for (std::size_t first = 0; first <= said.size(); ++first) {
                 std::string letters;
-                for (std::size_t last = first; last < std::min(first + MOST_WORDS, said.size()); ++last) {
-                    letters += said[last];
-                    const std::int64_t begins = std::abs(words[first].start_ns - start);
-                    const std::int64_t ends = std::abs(words[last].end_ns - end);
-                    if (std::max(begins, ends) > SAME_PLACE || (found && found->distance <= begins + ends))
+                // Nothing may have been heard there.
+                for (std::size_t last = first; last <= std::min(first + MOST_WORDS, said.size()); ++last) {
+                    if (last > first)
+                        letters += said[last - 1];
+                    const std::int64_t begin = last > first ? words[first].start_ns
+                                               : first > 0  ? words[first - 1].end_ns
+                                                            : segment.start_ns;
+                    const std::int64_t until = last > first          ? words[last - 1].end_ns
+                                               : first < said.size() ? words[first].start_ns
+                                                                     : segment.end_ns;
+                    const std::int64_t distance = std::abs(begin - start) + std::abs(until - end);
+                    if (std::max(std::abs(begin - start), std::abs(until - end)) > SAME_PLACE ||
+                        (found && found->distance <= distance))
                         continue;
-                    const bool is_between = first > 0 && said[first - 1] == correction.before &&
-                                            last + 1 < said.size() && said[last + 1] == correction.after;
+                    const bool is_between = stands_between(first > 0 ? said[first - 1] : "", last - first,
+                                                           last < said.size() ? said[last] : "", correction);
                     const bool sounds_alike = std::ranges::any_of(wanted, [&](const std::string& other) {
                         return other.size() >= FEWEST_LETTERS &&
                                spoken::within_edit_distance(letters, other, other.size() / 2);
                     });
                     if (is_between || sounds_alike)
-                        found = Place{index, {first, last + 1}, begins + ends};
+                        found = Place{index, {first, last}, distance};
                 }
             }
         }

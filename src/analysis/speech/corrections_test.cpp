@@ -115,14 +115,33 @@ TEST(Corrections, OutliveAnotherTranscription)
 
 TEST(Corrections, WhatWasUnderstoodOnceIsKnownWhenItIsMisheardAgain)
 {
-    TimecodedTranscript first = transcript_of({"El salbutanol abre los bronquios"});
-    first.segments[0] = with_text(std::move(first.segments[0]), "El salbutamol abre los bronquios");
-    TimecodedTranscript second = transcript_of({"El salbutamol abre los bronquios"});
-    keep_corrections(first, second);
-    EXPECT_FALSE(second.segments[0].edited);
-    TimecodedTranscript third = transcript_of({"El salmeterol abre los bronceos"});
-    keep_corrections(second, third);
-    EXPECT_EQ(texts_of(third), "El salbutamol abre los bronceos");
+    const struct {
+        std::string heard;
+        std::string corrected;
+        std::string misheard;
+        std::string_view becomes;
+    } cases[] = {
+        {"El salbutanol abre los bronquios", "El salbutamol abre los bronquios",
+         "El salmeterol abre los bronceos", "El salbutamol abre los bronceos"},
+        // The same letters.
+        {"Tome 25 miligramos", "Tome 2,5 miligramos", "Tome 25 miligramos", "Tome 2,5 miligramos"},
+        {"Ellos si pueden", "Ellos sí pueden", "Ellos si pueden", "Ellos sí pueden"},
+        // At the edge of a sentence, and where nothing was heard.
+        {"Yo tome alcohol", "No tome alcohol", "Lo tome alcohol", "No tome alcohol"},
+        {"El alcohol lo cura", "El alcohol no cura", "El alcohol cura", "El alcohol no cura"},
+    };
+
+    for (const auto& [heard, corrected, misheard, becomes] : cases) {
+        TimecodedTranscript first = transcript_of({heard});
+        first.segments[0] = with_text(std::move(first.segments[0]), corrected);
+        TimecodedTranscript second = transcript_of({corrected});
+        keep_corrections(first, second);
+        EXPECT_FALSE(second.segments[0].edited);
+        TimecodedTranscript third = transcript_of({misheard});
+        keep_corrections(second, third);
+        EXPECT_EQ(texts_of(third), becomes);
+        EXPECT_EQ(lost_in(third), "");
+    }
 }
 
 TEST(Corrections, OfOldSentencesAreNamedWhereNobodyKnowsWhatWasHeard)

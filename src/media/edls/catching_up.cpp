@@ -109,8 +109,7 @@ private:
     bool is_corrected(const Word& old, const Word& anew) const
     {
         const auto place = settled_at(anew);
-        return place && !(settled[*place].is_as_heard &&
-                          spoken::plain_letters(old.text) == spoken::plain_letters(anew.text));
+        return place && !(settled[*place].is_as_heard && spoken::are_same_words(old.text, anew.text));
     }
 
     // What has to change of a phrase that says something else now: what somebody has decided on, and nothing

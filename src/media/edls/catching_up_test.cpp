@@ -112,6 +112,16 @@ TEST(CatchingUp, SubtitlesSayWhatWasCorrected)
     }
 }
 
+TEST(CatchingUp, ADoseThatWasUnderstoodSinceIsCorrected)
+{
+    EditDecisionList edl = piece_of(transcript_of({"Tome 25 miligramos"}), {"Tome 25 miligramos"});
+    TimecodedTranscript now = transcript_of({"Tome 2,5 miligramos"});
+    const Word& dose = now.segments[0].words[1];
+    now.segments[0].settled = {{dose.start_ns, dose.end_ns}};
+    bring_up(edl, now);
+    EXPECT_EQ(subtitles_of(edl), std::vector<std::string>{"Tome 2,5 miligramos"});
+}
+
 TEST(CatchingUp, WhatSomebodyWroteInASubtitleStaysAndIsNamed)
 {
     TimecodedTranscript transcript = transcript_of({"El omega tres no cura la artrosis"});
