@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 namespace vellamor::analysis
 {
@@ -185,6 +186,9 @@ private:
 
     bool replace(const Place& place, const std::string& corrected)
     {
+        // Also what was understood of it.
+        if (place.words.size() > 0)
+            settle(place);
         TranscriptSegment& segment = transcript.segments[place.segment];
         const auto words = spoken::single_words(segment.words);
         const auto texts = spoken::texts_of(words);
@@ -222,6 +226,8 @@ private:
         const std::string wanted[] = {spoken::plain_letters(correction.words.heard),
                                       spoken::plain_letters(correction.words.corrected)};
         std::optional<Place> found;
+        // The same words beside it tell more than its sound.
+        std::pair least_doubt(true, std::numeric_limits<std::int64_t>::max());
         // Of a whole sentence nobody knows which of its words he has written.
         if (wanted[0].empty())
             return found;
@@ -244,8 +250,7 @@ private:
                                                : first < said.size() ? words[first].start_ns
                                                                      : segment.end_ns;
                     const std::int64_t distance = std::abs(begin - start) + std::abs(until - end);
-                    if (std::max(std::abs(begin - start), std::abs(until - end)) > SAME_PLACE ||
-                        (found && found->distance <= distance))
+                    if (std::max(std::abs(begin - start), std::abs(until - end)) > SAME_PLACE)
                         continue;
                     const bool is_between = stands_between(first > 0 ? said[first - 1] : "", last - first,
                                                            last < said.size() ? said[last] : "", correction);
@@ -253,8 +258,11 @@ private:
                         return other.size() >= FEWEST_LETTERS &&
                                spoken::within_edit_distance(letters, other, other.size() / 2);
                     });
-                    if (is_between || sounds_alike)
+                    const std::pair doubt(!is_between, distance);
+                    if ((is_between || sounds_alike) && doubt < least_doubt) {
                         found = Place{index, {first, last}, distance};
+                        least_doubt = doubt;
+                    }
                 }
             }
         }

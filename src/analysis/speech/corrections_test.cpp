@@ -144,6 +144,18 @@ TEST(Corrections, WhatWasUnderstoodOnceIsKnownWhenItIsMisheardAgain)
     }
 }
 
+TEST(Corrections, AreDecidedWhollyWhereOnlyAPartIsMisheardAgain)
+{
+    TimecodedTranscript first = transcript_of({"Con apisaban lo hacen falta"});
+    first.segments[0] = with_text(std::move(first.segments[0]), "Con apixabán no hacen falta");
+    TimecodedTranscript second = transcript_of({"Con apixaban no hacen falta"});
+    keep_corrections(first, second);
+    EXPECT_EQ(texts_of(second), "Con apixabán no hacen falta");
+    TimecodedTranscript third = transcript_of({"Con apixabán lo hacen falta"});
+    keep_corrections(second, third);
+    EXPECT_EQ(texts_of(third), "Con apixabán no hacen falta");
+}
+
 TEST(Corrections, OfOldSentencesAreNamedWhereNobodyKnowsWhatWasHeard)
 {
     TimecodedTranscript old = transcript_of({"Toma Adiro", "Y agua"});
