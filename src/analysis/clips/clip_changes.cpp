@@ -1,6 +1,7 @@
 #include "analysis/clips/clip_changes.h"
 
 #include "analysis/clips/clip_proposals.h"
+#include "analysis/clips/clip_titles.h"
 #include "analysis/clips/session_clips.h"
 #include "core/error.h"
 #include "core/id.h"
@@ -190,7 +191,8 @@ ClipReport propose_clips_again(AppContext& context, const std::string& session_i
                     "Transcribe la sesión (en la nube o con un modelo descargado) o marca los clips a mano "
                     "en la línea de tiempo.");
         std::erase_if(session.clips, [](const ClipCandidate& clip) {
-            return clip.status == CandidateStatus::PROPOSED && clip.proposed_by == "rules";
+            return clip.status == CandidateStatus::PROPOSED && clip.proposed_by == "rules" &&
+                   has_given_title(clip);
         });
         report = {};
         const std::vector<ClipCandidate> kept = session.clips;

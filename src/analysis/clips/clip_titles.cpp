@@ -14,10 +14,7 @@
 namespace vellamor::analysis
 {
 
-namespace
-{
-
-bool is_given(const ClipCandidate& clip)
+bool has_given_title(const ClipCandidate& clip)
 {
     if (clip.given_titles)
         return std::ranges::find(*clip.given_titles, clip.title) != clip.given_titles->end();
@@ -28,8 +25,6 @@ bool is_given(const ClipCandidate& clip)
     return !start.empty() && text::lower(clip.source_text).starts_with(text::lower(start));
 }
 
-}
-
 void follow_corrections(std::vector<ClipCandidate>& clips, const TimecodedTranscript& before,
                         const TimecodedTranscript& now)
 {
@@ -38,7 +33,7 @@ void follow_corrections(std::vector<ClipCandidate>& clips, const TimecodedTransc
         if (old == before.segments.end() || old->text == sentence.text)
             continue;
         for (ClipCandidate& clip : clips) {
-            if (!ranges::overlap(clip.range, {sentence.start_ns, sentence.end_ns}) || !is_given(clip))
+            if (!ranges::overlap(clip.range, {sentence.start_ns, sentence.end_ns}) || !has_given_title(clip))
                 continue;
             std::string title = spoken::rewritten_title(clip.title, old->text, sentence.text);
             if (title == clip.title || title.empty())

@@ -7,6 +7,9 @@
 namespace vellamor::analysis
 {
 
+// Whether its title is the program's own, and nobody has typed another.
+bool has_given_title(const ClipCandidate& clip);
+
 // Gives clips whose title the program has made from a text that was corrected since the corrected one.
 void follow_corrections(std::vector<ClipCandidate>& clips, const TimecodedTranscript& before,
                         const TimecodedTranscript& now);

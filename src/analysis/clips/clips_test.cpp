@@ -310,11 +310,13 @@ TEST_F(Clips, ProposalsReplaceOnlyWhatNobodyTouched)
     ASSERT_GE(report.count, 3);
     const auto proposed = list_clips(context, {"s"});
     const auto kept = update_clip(context, {.id = proposed[0].id, .status = CandidateStatus::REJECTED});
-    EXPECT_EQ(propose_clips_again(context, "s").count, report.count - 1);
+    const auto named = update_clip(context, {.id = proposed[2].id, .title = "Un título propio"});
+    EXPECT_EQ(propose_clips_again(context, "s").count, report.count - 2);
     const auto now = list_clips(context, {"s"});
     EXPECT_EQ(now.size(), proposed.size());
     EXPECT_EQ(now[0].id, kept.id);
     EXPECT_NE(now[1].id, proposed[1].id);
+    EXPECT_EQ(now[2].id, named.id);
 }
 
 TEST_F(Clips, ChangesAtOnceAreAllKept)
