@@ -233,7 +233,7 @@ private:
             return found;
         for (std::size_t index = 0; index < transcript.segments.size(); ++index) {
             const TranscriptSegment& segment = transcript.segments[index];
-            if (segment.end_ns < start || segment.start_ns > end)
+            if (segment.end_ns < start - SAME_PLACE || segment.start_ns > end + SAME_PLACE)
                 continue;
             const auto words = spoken::single_words(segment.words);
             const auto said = folded(spoken::texts_of(words));
@@ -245,10 +245,10 @@ private:
                         letters += said[last - 1];
                     const std::int64_t begin = last > first ? words[first].start_ns
                                                : first > 0  ? words[first - 1].end_ns
-                                                            : segment.start_ns;
+                                                            : std::min(start, segment.start_ns);
                     const std::int64_t until = last > first          ? words[last - 1].end_ns
                                                : first < said.size() ? words[first].start_ns
-                                                                     : segment.end_ns;
+                                                                     : std::max(end, segment.end_ns);
                     const std::int64_t distance = std::abs(begin - start) + std::abs(until - end);
                     if (std::max(std::abs(begin - start), std::abs(until - end)) > SAME_PLACE)
                         continue;

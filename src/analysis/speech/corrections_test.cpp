@@ -156,6 +156,19 @@ TEST(Corrections, AreDecidedWhollyWhereOnlyAPartIsMisheardAgain)
     EXPECT_EQ(texts_of(third), "Con apixabán no hacen falta");
 }
 
+TEST(Corrections, FindTheBeginningOfASentenceThatWasNotHeard)
+{
+    TimecodedTranscript first = transcript_of({"Yo tome alcohol"});
+    first.segments[0] = with_text(std::move(first.segments[0]), "No tome alcohol");
+    TimecodedTranscript second = transcript_of({"Yo tome alcohol"});
+    TranscriptSegment& sentence = second.segments[0];
+    sentence.words.erase(sentence.words.begin());
+    sentence.text = "tome alcohol";
+    sentence.start_ns = sentence.words[0].start_ns += 30'000'000;
+    keep_corrections(first, second);
+    EXPECT_EQ(texts_of(second), "No tome alcohol");
+}
+
 TEST(Corrections, OfOldSentencesAreNamedWhereNobodyKnowsWhatWasHeard)
 {
     TimecodedTranscript old = transcript_of({"Toma Adiro", "Y agua"});
