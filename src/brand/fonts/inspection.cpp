@@ -50,6 +50,8 @@ bool has_all_tables(std::string_view file)
 {
     constexpr std::size_t HEADER = 12;
     constexpr std::size_t ENTRY = 16;
+    if (file.size() < HEADER)
+        return false;
     const std::size_t end = HEADER + number_at(file, 4, 2) * ENTRY;
     if (end > file.size())
         return false;
