@@ -16,6 +16,11 @@ const heading = (name: string) => page.getByRole("heading", { name, exact: true 
 
 test("a new doctor gets home by keyboard, and has searches then", { timeout: 120_000 }, async () => {
     page = await openPage(backend);
+    // The answer comes after the focus has gone on from the button that asked for it.
+    await page.route("**/rpc/**", async (route) => {
+        if (route.request().postData()?.includes("area_lookup")) await page.waitForTimeout(1_000);
+        await route.continue();
+    });
     await page.getByRole("textbox", { name: "Tu profesión, con tus palabras" }).focus();
     await page.keyboard.type("Cardióloga");
     await expectAccessible(page);

@@ -343,6 +343,21 @@ TEST_F(Brand, WhatIsNoFontIsRefused)
               "La fuente está dañada: no se han podido leer sus tablas.");
     EXPECT_EQ(refusal("wOFFxxxxxxxxxx"), "El archivo es WOFF (versión 1), que Vellamor no importa.");
     EXPECT_EQ(refusal("wOF2xxxxxxxxxxxxxxxxxxxxxxxxxxxx"), "El archivo WOFF2 está dañado o no es íntegro.");
+
+    // Enough of it is there to draw every letter.
+    const std::string_view whole = packed_fonts()[0].contents;
+    EXPECT_EQ(refusal(whole.substr(0, whole.size() / 2)),
+              "La fuente está dañada: el archivo no está entero.");
+    std::string narrow(whole);
+    const std::size_t widths = narrow.find("hmtx");
+    std::size_t place = 0;
+    std::size_t length = 0;
+    for (std::size_t byte = 0; byte < 4; ++byte) {
+        place = place << 8 | static_cast<unsigned char>(narrow[widths + 8 + byte]);
+        length = length << 8 | static_cast<unsigned char>(narrow[widths + 12 + byte]);
+    }
+    std::fill_n(narrow.begin() + place, length, '\0');
+    EXPECT_EQ(refusal(narrow), "La fuente está dañada: algunas de sus letras no se pueden dibujar.");
     EXPECT_EQ(count_files(marca / "fuentes"), 0);
 }
 

@@ -361,6 +361,20 @@ TEST_F(CaptureTest, TellsWhatStandsInTheWay)
     EXPECT_FALSE(call<CaptureStatus>("capture.status").active);
 }
 
+TEST_F(CaptureTest, TakesNoSlowAnswerForAMissingEncoder)
+{
+    register_component(context, router);
+    const path busy = folder.path() / "ffmpeg";
+    write_file_atomic(
+        busy, "#!/bin/sh\ncase \"$*\" in *-encoders*) exec sleep 60;; esac\nexec ffmpeg \"$@\"\n", 0755);
+    setenv("VELLAMOR_FFMPEG", busy.c_str(), true);
+    const auto report = call<PreflightReport>("capture.preflight", CONFIG);
+    unsetenv("VELLAMOR_FFMPEG");
+    const auto encoder = std::ranges::find(report.checks, "encoder", &PreflightCheck::id);
+    ASSERT_NE(encoder, report.checks.end());
+    EXPECT_EQ(encoder->message, "FFmpeg está en este equipo, pero no ha respondido a tiempo.");
+}
+
 TEST_F(CaptureTest, MakesNoSecondFolderForAProjectThatWasMoved)
 {
     register_component(context, router);

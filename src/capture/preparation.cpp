@@ -114,7 +114,15 @@ private:
 
 void Preparation::look_at_ffmpeg()
 {
+    // On a busy computer it may not answer in time, which says nothing about what is installed.
+    constexpr const char* NO_ANSWER = "FFmpeg está en este equipo, pero no ha respondido a tiempo.";
+    constexpr const char* ASK_AGAIN =
+        "El equipo puede estar muy ocupado: cierra otros programas y vuelve a comprobar. Si sigue igual, "
+        "instala FFmpeg otra vez.";
+
     const auto version = ffmpeg_version();
+    if (!version && find_tool("ffmpeg"))
+        return check("ffmpeg", "Motor de captura", CheckOutcome::ERROR, NO_ANSWER, ASK_AGAIN);
     if (!version)
         return check("ffmpeg", "Motor de captura", CheckOutcome::ERROR,
                      "No se ha encontrado FFmpeg en este equipo.",
@@ -128,7 +136,9 @@ void Preparation::look_at_ffmpeg()
         const auto words = text::split_white_space(line);
         return words.size() > 1 && words[1] == "libx264";
     };
-    if (!encoders || std::ranges::none_of(text::split(encoders->output, '\n'), is_x264))
+    if (!encoders)
+        check("encoder", "Codificador de vídeo", CheckOutcome::ERROR, NO_ANSWER, ASK_AGAIN);
+    else if (std::ranges::none_of(text::split(encoders->output, '\n'), is_x264))
         check("encoder", "Codificador de vídeo", CheckOutcome::ERROR,
               "La instalación de FFmpeg no incluye libx264, necesario para grabar el vídeo original.",
               "Instala una compilación completa de FFmpeg.");

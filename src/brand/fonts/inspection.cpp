@@ -22,7 +22,7 @@ using namespace std::string_view_literals;
 constexpr std::u32string_view SPANISH = U"áéíóúüñÁÉÍÓÚÜÑ¿¡«»€ºª";
 constexpr std::u32string_view LATIN = U"AaZz09";
 constexpr std::u32string_view EVERYDAY =
-    U"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789.,:;()%-";
+    U"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789.,:;()%-!?'\"/+=&–—‘’“”…";
 constexpr std::uint64_t MOST_UNPACKED = 64 << 20;
 
 AppError refused(std::string message)
@@ -37,6 +37,30 @@ AppError damaged_woff2(std::string_view reason)
     return refused("El archivo WOFF2 está dañado o no es íntegro.").with_detail(std::string(reason));
 }
 
+std::uint64_t number_at(std::string_view file, std::size_t place, int bytes)
+{
+    std::uint64_t value = 0;
+    for (int index = 0; index < bytes; ++index)
+        value = value << 8 | static_cast<unsigned char>(file[place + index]);
+    return value;
+}
+
+// Of a file that ends too soon, a part may still be drawn.
+bool has_all_tables(std::string_view file)
+{
+    constexpr std::size_t HEADER = 12;
+    constexpr std::size_t ENTRY = 16;
+    if (file.size() < HEADER)
+        return false;
+    const std::size_t end = HEADER + number_at(file, 4, 2) * ENTRY;
+    if (end > file.size())
+        return false;
+    for (std::size_t entry = HEADER; entry < end; entry += ENTRY)
+        if (number_at(file, entry + 8, 4) + number_at(file, entry + 12, 4) > file.size())
+            return false;
+    return true;
+}
+
 // Reads what a WOFF2 file says of itself before anything of it is unpacked.
 class Woff2Directory
 {
@@ -49,30 +73,22 @@ public:
             throw damaged_woff2("cabecera");
         if (file.substr(4, 4) == "ttcf")
             throw refused("El archivo WOFF2 es una colección de fuentes. Importa cada estilo por separado.");
-        if (number(8, 4) != file.size())
+        if (number_at(file, 8, 4) != file.size())
             throw damaged_woff2("la longitud declarada no coincide con el archivo");
-        const std::uint64_t tables = number(12, 2);
-        if (tables == 0 || tables > 4096 || number(16, 4) > MOST_UNPACKED)
+        const std::uint64_t tables = number_at(file, 12, 2);
+        if (tables == 0 || tables > 4096 || number_at(file, 16, 4) > MOST_UNPACKED)
             throw damaged_woff2("número de tablas o tamaño no admitidos");
         std::uint64_t unpacked = 0;
         position = 48;
         for (std::uint64_t table = 0; table < tables; ++table)
             unpacked += table_length();
-        if (position + number(20, 4) > file.size())
+        if (position + number_at(file, 20, 4) > file.size())
             throw damaged_woff2("el bloque comprimido se sale del archivo");
         if (unpacked > MOST_UNPACKED)
             throw damaged_woff2("tamaño descomprimido no admitido");
     }
 
 private:
-    std::uint64_t number(std::size_t place, int bytes) const
-    {
-        std::uint64_t value = 0;
-        for (int index = 0; index < bytes; ++index)
-            value = value << 8 | static_cast<unsigned char>(file[place + index]);
-        return value;
-    }
-
     std::uint64_t next_byte()
     {
         if (position >= file.size())
@@ -234,12 +250,13 @@ void read_style(const FontFace& font, FontFacts& facts)
     facts.subsetting = os2->version <= 1 || (os2->fsType & NO_SUBSETS) == 0;
 }
 
-// A letter that the font says it has. A damaged outline leaves a gap in the middle of a name.
+// A letter that the font says it has. A damaged outline leaves a gap in the middle of a name, and without its
+// width the next letter stands upon it.
 bool is_drawn(const FontFace& font, char32_t letter)
 {
     try {
         const auto glyph = font.glyph(letter);
-        return !glyph || glyph->ink;
+        return !glyph || (glyph->ink && glyph->advance > 0);
     } catch (const std::runtime_error&) {
         return false;
     }
@@ -278,6 +295,8 @@ FontFacts inspect_font(std::string_view contents)
     FontFacts facts = {.format = format_of(contents)};
     if (facts.format == FontFormat::WOFF2)
         Woff2Directory(contents).check();
+    else if (!has_all_tables(contents))
+        throw refused("La fuente está dañada: el archivo no está entero.");
     const auto font = open(contents, facts.format);
     // Nothing is written in a WOFF2 font, whatever it holds.
     if (facts.format != FontFormat::WOFF2)

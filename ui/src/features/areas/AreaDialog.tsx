@@ -10,6 +10,7 @@ import { Button } from "../../kit/Button";
 import { FormDialog, firstFocus } from "../../kit/Dialog";
 import { Input, TextArea } from "../../kit/Field";
 import { replaceTexts } from "../../kit/fieldSteps";
+import { catchFocus } from "../../kit/focus";
 import { count, formatDate } from "../../kit/format";
 import { say } from "../../kit/say";
 import { Checkbox, Switch } from "../../kit/Toggle";
@@ -147,7 +148,7 @@ export function AreaDialog({ view, refetch, onSaved, onClose }: Props) {
     // A suggestion goes with the choice, and the focus with it.
     const results = useRef<HTMLDivElement>(null);
     useEffect(() => {
-        if (lookup && !document.activeElement?.matches("input, textarea, button")) results.current?.focus();
+        if (lookup) catchFocus(results.current);
     }, [lookup]);
 
     const confirmed = view ? fieldsOf(view).terms : [];

@@ -4,7 +4,7 @@ import { formatChartNumber, layoutChart, paletteOf } from "./chart";
 import { colourDistance } from "./colours";
 import type { SlideContext } from "./context";
 import { fonts } from "./fontFixture";
-import { Pen, type Rect } from "./primitives";
+import { Pen, type Primitive, type Rect } from "./primitives";
 
 type Chart = Extract<ElementContent, { type: "CHART" }>;
 
@@ -40,6 +40,28 @@ const meet = (one: Rect, other: Rect) =>
     one.y < other.y + other.h &&
     one.y + one.h > other.y;
 
+// Every text stands inside, and nothing upon it.
+function expectWhole(prims: Primitive[]) {
+    const areas = prims.map((prim): Rect | null => {
+        if (prim.t === "rect") return prim;
+        // What the letters fill, and not their line.
+        return prim.t === "text"
+            ? { x: prim.x, y: prim.y - 0.6 * prim.size, w: prim.width, h: 0.55 * prim.size }
+            : null;
+    });
+    for (const [index, prim] of prims.entries()) {
+        const area = areas[index];
+        if (prim.t !== "text" || !area || !prim.text) continue;
+        expect(area.x, prim.text).toBeGreaterThanOrEqual(frame.x - 1);
+        expect(area.x + area.w, prim.text).toBeLessThanOrEqual(frame.x + frame.w + 1);
+        const cover = prims.find((other, place) => {
+            const its = areas[place];
+            return place !== index && its && (other.t === "text" ? other.text : true) && meet(area, its);
+        });
+        expect(cover, prim.text).toBeUndefined();
+    }
+}
+
 const cases = (["BAR", "HORIZONTAL_BAR", "LINE"] as const).flatMap((chart) =>
     Object.entries(numbers).flatMap(([name, values]) =>
         [1, 2, 3, 5, 8].flatMap((series) =>
@@ -64,24 +86,7 @@ test.each(cases)(
                 values: Array.from({ length: one.categories }, (_, at) => one.values[(at + index) % 4]),
             })),
         });
-        const areas = prims.map((prim): Rect | null => {
-            if (prim.t === "rect") return prim;
-            // What the letters fill, and not their line.
-            return prim.t === "text"
-                ? { x: prim.x, y: prim.y - 0.6 * prim.size, w: prim.width, h: 0.55 * prim.size }
-                : null;
-        });
-        for (const [index, prim] of prims.entries()) {
-            const area = areas[index];
-            if (prim.t !== "text" || !area || !prim.text) continue;
-            expect(area.x, prim.text).toBeGreaterThanOrEqual(frame.x - 1);
-            expect(area.x + area.w, prim.text).toBeLessThanOrEqual(frame.x + frame.w + 1);
-            const cover = prims.find((other, place) => {
-                const its = areas[place];
-                return place !== index && its && (other.t === "text" ? other.text : true) && meet(area, its);
-            });
-            expect(cover, prim.text).toBeUndefined();
-        }
+        expectWhole(prims);
     },
 );
 
@@ -101,6 +106,30 @@ test("bars say their values, or the slide that they don't", () => {
     const many = draw(chart([1_250_000, 1_250_001, 1_250_002, 1_250_003, 1_250_004, 1_250_005]));
     expect(textsOf(many)).not.toContain("1.250.003");
     expect(many.kinds).toEqual(["NO_VALUES"]);
+});
+
+test.each<[string, Partial<Chart>]>([
+    ["a long value below lying bars with short names", { chart: "HORIZONTAL_BAR", unit: "UFC/ml" }],
+    ["the long value of the first bar, beside those of the axis", { chart: "BAR" }],
+])("%s is whole", (_, fields) => {
+    const values = [-1_210_000, 1, 2, 3, 4, 5, 6, 7, 8, 9];
+    const { prims } = draw({
+        ...fields,
+        categories: values.map((value) => `${value % 10}`),
+        series: [{ name: "", values }],
+    });
+    expectWhole(prims);
+});
+
+test("a chart says that its box is too small for it", () => {
+    const fields: Partial<Chart> = {
+        chart: "LINE",
+        title: "Tensión",
+        categories: ["Antes", "Después"],
+        series: [{ name: "", values: [1, 2] }],
+    };
+    expect(draw(fields, 26).kinds).toEqual([]);
+    expect(draw(fields, 200).kinds).toContain("SMALL_CHART");
 });
 
 test.each(["BAR", "HORIZONTAL_BAR"] as const)("a %s among much larger ones is seen", (chart) => {

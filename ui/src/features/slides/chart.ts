@@ -75,6 +75,7 @@ export const hasData = ({ categories, series }: Chart) =>
     categories.length > 0 && series.some(({ values }) => values.some((value) => value !== null));
 
 const MOST_LABELLED = 12;
+const LEAST_PLOT = 10;
 
 // Whether each of its bars says its value.
 export const isLabelled = ({ chart, categories, series }: Chart) =>
@@ -164,14 +165,24 @@ export function layoutChart(chart: Chart, place: Place) {
         cursor += pen.text({ x, y: cursor, w, text: unit, font: body, size: v, color: theme.muted });
 
     const isLying = chart.chart === "HORIZONTAL_BAR";
-    const left = x + (isLying ? Math.min(0.3 * w, widest(categories)) : widest(tickTexts)) + 0.6 * v;
+    // Below lying bars, half of the first value stands before the axis.
+    const before = isLying
+        ? Math.max(Math.min(0.3 * w, widest(categories)) + 0.6 * v, widthOf(tickTexts[0]) / 2)
+        : widest(tickTexts) + 0.6 * v;
+    const left = x + before;
     const right = x + w - (isLying ? widest(tickTexts) / 2 : 0.4 * v);
     // For the values above the highest bar, and below the lowest.
     const room = isLabelled(chart) ? 1.1 * v : 0;
     const below = low < 0 ? room : 0;
     const top = cursor + 0.4 * v + room;
     const bottom = y + h - noteHeight - 1.9 * v - below;
-    const plot = { x: left, y: top, w: Math.max(10, right - left), h: Math.max(10, bottom - top) };
+    const plot = {
+        x: left,
+        y: top,
+        w: Math.max(LEAST_PLOT, right - left),
+        h: Math.max(LEAST_PLOT, bottom - top),
+    };
+    if (Math.min(right - left, bottom - top) < LEAST_PLOT) pen.report("SMALL_CHART");
     // Of names that would stand upon each other, or have no room for a word, only some are written.
     const band = (isLying ? plot.h : plot.w) / categories.length;
     const step = Math.ceil((isLying ? LINE * v : Math.min(widest(categories), 4 * v) + 0.4 * v) / band);
@@ -301,7 +312,7 @@ function drawUpright(place: Place, layout: Layout) {
             bars.push({ x, y, w: 0.92 * width, h, value, fill: stroke });
         }
     }
-    const values = isLabelled(chart) ? valuesOf(bars, place, label) : [];
+    const values = isLabelled(chart) ? valuesOf(bars, place, layout) : [];
     for (const { value, ...bar } of bars) pen.draw({ t: "rect", ...bar });
     for (const { text, area, size } of values)
         pen.label({ ...label, size, x: area.x, y: area.y + area.h, text, color });
@@ -328,7 +339,10 @@ const touch = (one: Rect, other: Rect, gap: number) =>
 
 // Each bar's value, whole and at its end, in the largest letters in which none meets another or a bar. A chart in which
 // that can't be says none of them.
-function valuesOf(bars: Bar[], { pen, x, w }: Place, { font, size: usual }: Layout["label"]) {
+function valuesOf(bars: Bar[], { pen, x, w }: Place, { plot, label }: Layout) {
+    const { font, size: usual } = label;
+    // Before it stand the values of the axis.
+    const left = plot.x - 0.2 * usual;
     for (const share of SMALLER) {
         const size = share * usual;
         const { ascent } = pen.fonts.metrics(font, size);
@@ -340,7 +354,7 @@ function valuesOf(bars: Bar[], { pen, x, w }: Place, { font, size: usual }: Layo
         });
         const isWhole = values.every(
             ({ area, bar }, index) =>
-                area.x >= x &&
+                area.x >= left &&
                 area.x + area.w <= x + w &&
                 bars.every((other) => other === bar || !touch(area, other, 0)) &&
                 values.slice(0, index).every((other) => !touch(area, other.area, 0.3 * size)),

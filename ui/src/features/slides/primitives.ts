@@ -81,6 +81,7 @@ export type IssueKind =
     | "EMPTY_CHART"
     | "CUT_NAMES"
     | "NO_VALUES"
+    | "SMALL_CHART"
     | "NO_COI_DECLARED"
     | "SHRUNK"
     | "OVERFLOW"

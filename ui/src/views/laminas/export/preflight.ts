@@ -152,6 +152,13 @@ function ofIssue(slide: Slide, { kind, detail, elementId }: SlideIssue): Finding
                 "Amplía la caja, reparte los datos en dos gráficos o pon los valores en una tabla.",
                 elementId,
             );
+        case "SMALL_CHART":
+            return error(
+                "overflow",
+                "El gráfico no cabe en su caja, y sus textos se tapan.",
+                "Amplía la caja, acorta los textos o reduce el cuerpo.",
+                elementId,
+            );
         case "EMPTY":
             return warning(
                 "structure",
