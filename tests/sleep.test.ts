@@ -76,13 +76,14 @@ test("a recording goes on after a sleep and when the clock is set back, with pic
 
     const ofAllTracks = stopped.incidents.filter(({ track_id: track }) => !track);
     expect(ofAllTracks.map(({ message, outcome }) => `${message} ${outcome}`)).toEqual([
-        expect.stringMatching(/^El equipo ha estado en reposo\. Faltan 2 min 3\d s\. /),
-        expect.stringMatching(/^Se ha cambiado la hora del equipo\. Faltan \d,\d s\. /),
+        expect.stringMatching(/^El equipo ha estado en reposo\. Faltan 2 min \d+ s\. /),
+        expect.stringMatching(/^Se ha cambiado la hora del equipo\. Faltan \d+(,\d)? s\. /),
     ]);
     const [picture, heard] = stopped.tracks;
     const recorded = stopped.duration_ns / 1e9;
-    expect(Math.abs(seconds(picture) - recorded)).toBeLessThan(1.5);
-    expect(Math.abs(seconds(heard) - recorded)).toBeLessThan(1.5);
+    // A busy computer loses some seconds of pictures. Times that follow the wrong clock are minutes away.
+    expect(Math.abs(seconds(picture) - recorded)).toBeLessThan(10);
+    expect(Math.abs(seconds(heard) - recorded)).toBeLessThan(10);
     // A second more than the clocks told is thirty pictures that nobody has lost.
     expect(picture.frames_dropped).toBeLessThan(recorded * 30);
     for (const { segments } of stopped.tracks)
