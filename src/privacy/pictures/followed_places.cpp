@@ -1,5 +1,8 @@
 #include "privacy/pictures/followed_places.h"
 
+#include "privacy/pictures/picture_text.h"
+#include "privacy/pictures/prepared_picture.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -68,33 +71,16 @@ struct Middle {
 
 struct FollowedPlaces::Look {
     std::int64_t at_ns = 0;
+    GreyPicture picture;
     int width = 0;
     int height = 0;
-    std::vector<unsigned char> pixels;
 
-    Look(std::int64_t at_ns, const GreyPicture& picture) : at_ns(at_ns)
+    Look(std::int64_t at_ns, const GreyPicture& whole)
+        : at_ns(at_ns),
+          picture(shrunk(whole,
+                         std::max((std::max(whole.width, whole.height) + LONGER_SIDE / 2) / LONGER_SIDE, 1))),
+          width(picture.width), height(picture.height)
     {
-        const int by = std::max((std::max(picture.width, picture.height) + LONGER_SIDE / 2) / LONGER_SIDE, 1);
-        width = picture.width / by;
-        height = picture.height / by;
-        pixels.resize(static_cast<std::size_t>(width) * height);
-        std::vector<int> sums(static_cast<std::size_t>(width) * by);
-        for (int y = 0; y < height; ++y) {
-            std::ranges::fill(sums, 0);
-            for (int line = y * by; line < (y + 1) * by; ++line) {
-                const auto* const from = reinterpret_cast<const unsigned char*>(picture.pixels.data()) +
-                                         std::ptrdiff_t{line} * picture.width;
-                for (std::size_t x = 0; x < sums.size(); ++x)
-                    sums[x] += from[x];
-            }
-            unsigned char* const to = pixels.data() + std::ptrdiff_t{y} * width;
-            for (int x = 0; x < width; ++x) {
-                int sum = 0;
-                for (int beside = 0; beside < by; ++beside)
-                    sum += sums[static_cast<std::size_t>(x) * by + beside];
-                to[x] = static_cast<unsigned char>(sum / (by * by));
-            }
-        }
     }
 
     bool holds(const Box& box) const
@@ -103,7 +89,10 @@ struct FollowedPlaces::Look {
                box.y + box.h <= height;
     }
 
-    const unsigned char* line(int x, int y) const { return pixels.data() + std::ptrdiff_t{y} * width + x; }
+    const unsigned char* line(int x, int y) const
+    {
+        return reinterpret_cast<const unsigned char*>(picture.pixels.data()) + std::ptrdiff_t{y} * width + x;
+    }
 
     Sample sample(const Box& box) const
     {
@@ -252,13 +241,6 @@ Box box_of(const NormRect& rect, int width, int height)
 double area(const NormRect& rect)
 {
     return rect.w * rect.h;
-}
-
-double shared(const NormRect& one, const NormRect& other)
-{
-    const double across = std::min(one.x + one.w, other.x + other.w) - std::max(one.x, other.x);
-    const double down = std::min(one.y + one.h, other.y + other.h) - std::max(one.y, other.y);
-    return across > 0 && down > 0 ? across * down : 0;
 }
 
 }

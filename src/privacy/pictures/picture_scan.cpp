@@ -24,13 +24,6 @@ namespace
 constexpr std::uint32_t FOLLOW_EVERY_MS = 40;
 constexpr std::int64_t SECOND_NS = 1'000'000'000;
 
-double shared(const NormRect& one, const NormRect& other)
-{
-    const double across = std::min(one.x + one.w, other.x + other.w) - std::max(one.x, other.x);
-    const double down = std::min(one.y + one.h, other.y + other.h) - std::max(one.y, other.y);
-    return across > 0 && down > 0 ? across * down : 0;
-}
-
 // Words are framed a little otherwise in each picture, and some of them are read in one only. What stands in
 // one line and what takes several are two things.
 bool stand_alike(const NormRect& one, const NormRect& other)

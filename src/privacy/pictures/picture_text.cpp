@@ -182,6 +182,13 @@ NormRect united(const NormRect& one, const NormRect& other)
                    std::max(one.x + one.w, other.x + other.w), std::max(one.y + one.h, other.y + other.h));
 }
 
+double shared(const NormRect& one, const NormRect& other)
+{
+    const double across = std::min(one.x + one.w, other.x + other.w) - std::max(one.x, other.x);
+    const double down = std::min(one.y + one.h, other.y + other.h) - std::max(one.y, other.y);
+    return across > 0 && down > 0 ? across * down : 0;
+}
+
 std::vector<Span> data_of(const DetectorMatch& match)
 {
     return match.parts.empty() ? std::vector{match.span} : match.parts;

@@ -48,6 +48,9 @@ bool is_legible(const PictureText& picture, const DetectorMatch& match);
 
 NormRect united(const NormRect& one, const NormRect& other);
 
+// How large the part is that both cover.
+double shared(const NormRect& one, const NormRect& other);
+
 std::vector<ScreenPhrase> phrases_of(const PictureText& picture, const std::vector<DetectorMatch>& matches);
 
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <numeric>
 #include <vector>
 
 namespace vellamor::privacy
@@ -103,6 +104,25 @@ GreyPicture with_dark_letters(const GreyPicture& picture)
         dark.pixels.push_back(static_cast<char>(255 - std::min(difference, 255)));
     }
     return dark;
+}
+
+GreyPicture shrunk(const GreyPicture& picture, int by)
+{
+    GreyPicture small = {picture.width / by, picture.height / by, {}};
+    small.pixels.reserve(static_cast<std::size_t>(small.width) * small.height);
+    std::vector<int> sums(static_cast<std::size_t>(small.width) * by);
+    for (int y = 0; y < small.height; ++y) {
+        std::ranges::fill(sums, 0);
+        for (int line = y * by; line < (y + 1) * by; ++line) {
+            const auto* const from = reinterpret_cast<const unsigned char*>(picture.pixels.data()) +
+                                     std::ptrdiff_t{line} * picture.width;
+            for (std::size_t x = 0; x < sums.size(); ++x)
+                sums[x] += from[x];
+        }
+        for (auto square = sums.begin(); square != sums.end(); square += by)
+            small.pixels.push_back(static_cast<char>(std::accumulate(square, square + by, 0) / (by * by)));
+    }
+    return small;
 }
 
 GreyPicture prepared(const GreyPicture& picture)

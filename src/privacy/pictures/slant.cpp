@@ -1,5 +1,7 @@
 #include "privacy/pictures/slant.h"
 
+#include "privacy/pictures/prepared_picture.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -34,20 +36,9 @@ const unsigned char* line_of(const GreyPicture& picture, int y)
     return reinterpret_cast<const unsigned char*>(picture.pixels.data()) + std::ptrdiff_t{y} * picture.width;
 }
 
-GreyPicture shrunk(const GreyPicture& picture)
+GreyPicture small_picture(const GreyPicture& picture)
 {
-    const int by = (std::max(picture.width, picture.height) + SMALL - 1) / SMALL;
-    GreyPicture small = {picture.width / by, picture.height / by, {}};
-    small.pixels.reserve(static_cast<std::size_t>(small.width) * small.height);
-    for (int y = 0; y < small.height; ++y)
-        for (int x = 0; x < small.width; ++x) {
-            int sum = 0;
-            for (int down = 0; down < by; ++down)
-                for (int across = 0; across < by; ++across)
-                    sum += line_of(picture, y * by + down)[x * by + across];
-            small.pixels.push_back(static_cast<char>(sum / (by * by)));
-        }
-    return small;
+    return shrunk(picture, (std::max(picture.width, picture.height) + SMALL - 1) / SMALL);
 }
 
 // Dots that differ from what lies around them, as letters do, be they dark or light.
@@ -148,7 +139,7 @@ bool Slant::matters() const
 
 Slant slant_of(const GreyPicture& picture)
 {
-    const std::vector<Dot> dots = ink_of(shrunk(picture));
+    const std::vector<Dot> dots = ink_of(small_picture(picture));
     double degrees = clearest(dots, -45, 134, 1);
     degrees = clearest(dots, degrees - 1, degrees + 1, 0.25);
     const double found = clearness(dots, degrees);
@@ -169,7 +160,7 @@ std::vector<NormRect> parts_askew(const GreyPicture& picture)
     constexpr double ENOUGH = 1.2;
     constexpr double ALIKE = 5;
 
-    const GreyPicture small = shrunk(picture);
+    const GreyPicture small = small_picture(picture);
     std::map<std::pair<int, int>, std::vector<Dot>> parts;
     for (const Dot& dot : ink_of(small))
         parts[{dot.tile % TILES * 2 + (dot.x >= PART), dot.tile / TILES * 2 + (dot.y >= PART)}].push_back(
