@@ -131,14 +131,10 @@ void Preparation::look_at_ffmpeg()
     plan.has_old_vsync = has_old_vsync(*version);
     if (std::ranges::none_of(config.tracks, is_picture, &TrackRequest::kind))
         return;
-    const auto encoders = ask_tool(ffmpeg_path(), {"-hide_banner", "-encoders"});
-    const auto is_x264 = [](std::string_view line) {
-        const auto words = text::split_white_space(line);
-        return words.size() > 1 && words[1] == "libx264";
-    };
+    const auto encoders = ffmpeg_encoders();
     if (!encoders)
         check("encoder", "Codificador de vídeo", CheckOutcome::ERROR, NO_ANSWER, ASK_AGAIN);
-    else if (std::ranges::none_of(text::split(encoders->output, '\n'), is_x264))
+    else if (std::ranges::find(*encoders, "libx264") == encoders->end())
         check("encoder", "Codificador de vídeo", CheckOutcome::ERROR,
               "La instalación de FFmpeg no incluye libx264, necesario para grabar el vídeo original.",
               "Instala una compilación completa de FFmpeg.");

@@ -3,6 +3,7 @@
 #include "capture/linux_portal.h"
 #include "core/json.h"
 #include "core/platform.h"
+#include "core/process/ffmpeg.h"
 #include "core/process/tools.h"
 #include "core/text.h"
 #include "core/version.h"
@@ -72,12 +73,6 @@ ToolCheck check_tool(std::string_view name, std::vector<std::string> version_arg
     return check;
 }
 
-bool encodes_h264(const std::filesystem::path& ffmpeg)
-{
-    const auto answer = ask_tool(ffmpeg, {"-hide_banner", "-encoders"});
-    return answer && answer->output.find("libx264") != std::string::npos;
-}
-
 InstallationReport check_installation()
 {
     InstallationReport report{
@@ -88,7 +83,8 @@ InstallationReport check_installation()
         .tesseract = check_optional_tool("tesseract", {"--version"}),
         .vellamor_asr = check_tool("vellamor-asr", {"--version"}),
     };
-    report.ffmpeg.libx264 = report.ffmpeg.path && encodes_h264(*report.ffmpeg.path);
+    const auto encoders = ffmpeg_encoders();
+    report.ffmpeg.libx264 = encoders && std::ranges::find(*encoders, "libx264") != encoders->end();
     report.ok = report.ffmpeg.version && report.ffprobe.version && report.vellamor_asr.version &&
                 *report.ffmpeg.libx264;
     return report;

@@ -99,6 +99,20 @@ std::optional<std::string> ffmpeg_version()
     return run && !run->output.empty() ? std::optional(run->first_line()) : std::nullopt;
 }
 
+std::optional<std::vector<std::string>> ffmpeg_encoders()
+{
+    const auto path = find_tool("ffmpeg");
+    const auto run = path ? ask_tool(*path, {"-hide_banner", "-encoders"}) : std::nullopt;
+    if (!run)
+        return std::nullopt;
+    // " V....D libx264   libx264 H.264 / AVC …"
+    std::vector<std::string> encoders;
+    for (const std::string_view line : text::split(run->output, '\n'))
+        if (const auto words = text::split_white_space(line); words.size() > 1)
+            encoders.emplace_back(words[1]);
+    return encoders;
+}
+
 std::vector<std::string> file_input_args(const std::filesystem::path& file)
 {
     return {"-protocol_whitelist", "file,pipe", "-i", file};

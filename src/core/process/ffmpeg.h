@@ -33,6 +33,10 @@ Json ffprobe_json(const std::filesystem::path& file, const std::stop_token& stop
 // The first line that ffmpeg prints about itself. Nothing when it can't be had within a few seconds.
 std::optional<std::string> ffmpeg_version();
 
+// Those that it has, such as "libx264". Nothing when it can't be had within a few seconds, which says nothing
+// of what is installed.
+std::optional<std::vector<std::string>> ffmpeg_encoders();
+
 // For "scale", where pictures become JPEG files: those have the colours of BT.601, and ffmpeg hands on what
 // films have.
 constexpr std::string_view JPEG_COLORS = "out_color_matrix=bt601";
