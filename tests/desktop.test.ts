@@ -422,7 +422,8 @@ test("whoever goes back through a form sees what each field is called", async ()
     await backend.stop();
 });
 
-test("what Word and a page say is pasted as it reads there, and who types on after Tab goes nowhere", async () => {
+// With the cursor in it.
+async function openEmptySheet() {
     const backend = await Backend.start();
     const script = storeScript(backend.dataDir, "Pegado", [[""]]);
     const page = new Desktop({ DISPLAY: screen.name }, [
@@ -432,6 +433,11 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
     await page.run(async () => {
         while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
     });
+    return { backend, page };
+}
+
+test("what Word and a page say is pasted as it reads there, and who types on after Tab goes nowhere", async () => {
+    const { backend, page } = await openEmptySheet();
     const blanks = "&nbsp;&nbsp;&nbsp;&nbsp; ";
     await page.copy(
         `<p class=MsoNormal>Tome <s><del>30 mg</del></s><u><ins>3&nbsp;mg</ins></u> de&nbsp;<b>sal</b>&nbsp;al día<span
@@ -473,15 +479,7 @@ test("what Word and a page say is pasted as it reads there, and who types on aft
 });
 
 test("letters of a font of signs and lines that were meant are pasted as they show", async () => {
-    const backend = await Backend.start();
-    const script = storeScript(backend.dataDir, "Pegado", [[""]]);
-    const page = new Desktop({ DISPLAY: screen.name }, [
-        bareWindow,
-        backend.page(`/escritorio?guion=${script.id}`),
-    ]);
-    await page.run(async () => {
-        while (!document.activeElement?.matches(".sheet")) await new Promise(requestAnimationFrame);
-    });
+    const { backend, page } = await openEmptySheet();
     await page.copy(
         `<p>Dosis: 62,5 <span style='font-family:Symbol;mso-ascii-font-family:Calibri;mso-char-type:symbol;
         mso-symbol-font-family:Symbol'>m</span>g si <font face="Symbol">³</font> 65 años</p><pre>5 mg
